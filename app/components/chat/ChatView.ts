@@ -34,8 +34,6 @@ export class ChatView {
     isSideView: false,
   }));
 
-  readonly edits = new Edits();
-
   /** For every message. */
   readonly speaking = {
     onTTS: (words: string) => void this.session.talk((voice) => voice.speak(words)),
@@ -43,7 +41,11 @@ export class ChatView {
     onStopSpeaking: () => void this.session.talk((voice) => voice.stopSpeaking()),
   };
 
-  constructor(readonly session: ChatSession) {}
+  /** `edits`: of the same chat, before it was reloaded. */
+  constructor(
+    readonly session: ChatSession,
+    readonly edits = new Edits(),
+  ) {}
 
   readonly show = (overlay: Overlay): void => this.store.setState({ overlay });
 

@@ -9,6 +9,7 @@ import { TypeWriter } from '../text/TypeWriter.tsx';
 import { ModernInput } from './ModernInput.tsx';
 import { Pagination, pageLabels } from './Pagination.tsx';
 import { SelectCharacters } from './SelectCharacters.tsx';
+import { TextField } from './TextField.tsx';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => {
@@ -111,4 +112,13 @@ test('a long operation dims the screen until a touch, and restores everything at
   expect(TaskMgrService.backgroundTasksEnabled).toBe(true);
   await pass(20_000);
   expect(setBrightness).toHaveBeenCalledTimes(3);
+});
+
+test('what is typed is written into the field only once, so that "Undo" brings back whole texts', () => {
+  const field = (text: string) => <TextField multiline value={text} aria-label="Text" />;
+  const { rerender } = render(field(''));
+  const area = screen.getByRole<HTMLTextAreaElement>('textbox');
+  rerender(field('Chapter one'));
+  // The default value of a multiline field is its content.
+  expect([area.value, area.textContent]).toEqual(['Chapter one', '']);
 });

@@ -28,6 +28,15 @@ export interface TextChange {
   after: string;
   /** What came in at one stroke: a letter, or all that was pasted. */
   inserted: string;
+  /** Letter by letter: the user was already typing, or deleting at this place. */
+  goesOn?: boolean;
+}
+
+/** For two events of one field. */
+export function goesOn(last: TextChange | undefined, { before, after }: TextChange): boolean {
+  const grown = after.length - before.length;
+  if (last?.after !== before || Math.abs(grown) !== 1 || before.length - last.before.length !== grown) return false;
+  return grown > 0 || differenceOf(before, after).end === differenceOf(last.before, before).start;
 }
 
 /** `added` has replaced what stood from `start` to `end`. */

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { TextChange } from '../../../services/utils/text.ts';
+import { useReloadWarning } from '../../navigation/useReloadWarning.web.ts';
 import type { Edit, Edits } from '../Edits.ts';
 import type { DialogProps } from './DialogProps.ts';
 import { TextDialog } from './TextDialog.tsx';
@@ -15,6 +16,7 @@ interface Props extends Omit<DialogProps, 'view'> {
 export function EditMessage({ edit, edits, visible, onClose, onSave, onEdit }: Props) {
   const [edited, setEdited] = useState(edit.edited);
   const [isSaving, setIsSaving] = useState(false);
+  useReloadWarning(edited !== edit.text);
   const save = async () => {
     setIsSaving(true);
     const isSaved = await onSave(edit.key, edited);

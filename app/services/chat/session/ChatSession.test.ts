@@ -581,14 +581,17 @@ test("a chat that a character began starts with that message, without the card's
 test('the versions of the newest reply and their pictures outlive a reload, until the talk goes on', async () => {
   const params = await newChat();
   let session = await open(params);
-  /** As the screen does. */
+  const keys = () => session.store.getState().entries.map(({ key }) => key);
+  /** As the screen does, which recognises the messages by their keys. */
   const reloaded = async (change: () => Promise<unknown>) => {
     const { length } = requests;
     await change();
     await vi.waitFor(() => expect(requests).toHaveLength(length + 1));
+    const before = keys();
     const snapshot = takeSnapshot(session.store.getState());
     await session.close();
     session = await open(params, { snapshot });
+    expect(keys()).toEqual(before);
   };
   const versions = () => {
     const { entries, alternatives, chosenPage } = session.store.getState();
@@ -635,6 +638,24 @@ test('the versions of the newest reply and their pictures outlive a reload, unti
   expect(await stored(params)).toEqual(['A story', 'Its end?', 'Third', 'Thanks', 'You said: Thanks']);
   expect(versions().all).toHaveLength(1);
   await vi.waitFor(async () => expect(await phone.files.exists(picture)).toBe(false));
+});
+
+test('an edited reply stays stored while the user looks at a version that was stopped', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  server.willAnswer('A draft', { pieces: ['Another ', 'never ends'], pauseMs: 200 });
+  await say(session, 'Its end?');
+  const writing = session.regenerate();
+  await until(session, ({ streaming }) => Boolean(streaming?.message));
+  await session.stopGenerating();
+  await writing;
+  await replied(session);
+  session.chooseVersion(1);
+  await session.saveMessageEdit(session.store.getState().entries[0]?.key ?? '', 'A polished draft');
+  session.chooseVersion(1);
+  expect(session.store.getState().alternatives[0]?.message).toBe('Another ');
+  await session.close();
+  expect(await stored(params)).toEqual(['Its end?', 'A polished draft']);
 });
 
 test('a version that is chosen while another one is being written never replaces the question', async () => {

@@ -6,6 +6,7 @@ import type { InferenceSettings } from '../../../models/User.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { exchangeTasksSoon } from '../../tasks/exchangeTasksSoon.ts';
+import { messageOf } from '../../utils/errors.ts';
 import { isVisible, type TextChange } from '../../utils/text.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import { requestAudioFocus } from '../../voice/audioFocus.ts';
@@ -73,7 +74,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     const { core } = this;
     this.engineChecked = core.attempt('Error starting chat', async () => {
       await core.untilReplied();
-      await this.findEngine(core.isOpened ? core.state.inferenceSettings : undefined);
+      await this.findEngine(core.isOpened ? core.state.inferenceSettings : this.options.snapshot?.inferenceSettings);
     });
     return this.engineChecked;
   }
@@ -257,7 +258,14 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
         this.onHistoryChange().catch(console.warn);
       }),
     );
-    await core.attempt('Error starting chat', () => this.findEngine(this.options.snapshot?.inferenceSettings));
+    await core.attempt('Error starting chat', async () => {
+      try {
+        await this.findEngine(this.options.snapshot?.inferenceSettings);
+      } catch (error) {
+        core.set({ engineError: messageOf(error) });
+        throw error;
+      }
+    });
   }
 
   protected override startAgain(): Promise<void> {

@@ -96,7 +96,12 @@ export class Opening {
     const { group, page, hasOlder, unanswered, actions, preferences, defaultCharacterId } = stored;
     this.takeStored(group);
     applyPreferences(core, preferences);
-    const entries = (unanswered ? page.slice(0, -1) : page).map((entry) => core.toMessage(entry)).reverse();
+    // By their keys the screen recognises the messages of a reloaded chat, and stays in place.
+    const keys = new Map(core.state.entries.map(({ id, key }) => [id, key]));
+    const entries = (unanswered ? page.slice(0, -1) : page)
+      .map((entry) => core.toMessage(entry))
+      .map((entry) => ({ ...entry, key: keys.get(entry.id) ?? entry.key }))
+      .reverse();
     const versions = versionsAfterReload(core, entries[0]);
     core.set({
       chatName: core.params.chatName,

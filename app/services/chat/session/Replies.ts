@@ -14,7 +14,7 @@ import { collectMemories, rememberVersion } from './chatMemories.ts';
 import { type Painting, paints } from './Painting.ts';
 import { clearStatuses, onAgentStatusCallback, passControlToUser } from './passControl.ts';
 import type { SessionCore } from './SessionCore.ts';
-import { versionOf, versionOnShow } from './Versions.ts';
+import { completeVersion, versionOf, versionOnShow } from './Versions.ts';
 
 /**
  * Servers may leave out the opening tag of a reasoning section. A closing tag within so many characters after a request
@@ -210,7 +210,8 @@ export class Replies {
     const entry: ChatMessage = {
       ...streaming,
       message: reply.text,
-      complete: isNewVersion(reply) && reply.isStopped ? completeVersion(reply.earlier) : undefined,
+      complete:
+        isNewVersion(reply) && reply.isStopped ? completeVersion(reply.earlier, reply.earlier.entry) : undefined,
       imgPath: imgPath ?? streaming.imgPath,
       memory: null,
       lorebookContext: null,
@@ -239,7 +240,7 @@ export class Replies {
   private restoreEarlier(earlier: EarlierVersion, partial: Version | null = null): void {
     const { core } = this;
     const { entry, alternatives, chosenPage } = earlier;
-    const added = partial ? [{ ...versionOf(partial), complete: completeVersion(earlier) }] : [];
+    const added = partial ? [{ ...versionOf(partial), complete: completeVersion(earlier, entry) }] : [];
     this.reply = undefined;
     core.set({
       streaming: null,
@@ -359,12 +360,6 @@ export class Replies {
       ?.translateNext(words, onResult, onSentence, whole)
       .catch((error) => console.warn('A reply was not translated:', error));
   }
-}
-
-/** The version that stays stored while a newer one isn't finished. */
-function completeVersion({ entry, ...shown }: EarlierVersion): Version {
-  const version = versionOnShow(shown, entry);
-  return version.complete ?? versionOf(version);
 }
 
 /** Another version of a reply, not its continuation. */

@@ -24,11 +24,21 @@ export class Versions {
 
   choose(page: number): void {
     const { core } = this;
-    const newest = core.state.entries[0];
+    const { entries, alternatives, chosenPage, streaming } = core.state;
+    const [newest, ...older] = entries;
     // While another version is being written, the newest entry is the question.
-    if (page === core.state.chosenPage || !newest || core.state.streaming) return;
-    core.set({ chosenPage: page });
-    core.saver.saveSoon({ ...newest, ...versionOnShow(core.state, newest) });
+    if (page === chosenPage || page > alternatives.length || !newest || streaming) return;
+    const stored = completeVersion(core.state, newest);
+    const chosen = versionOnShow({ alternatives, chosenPage: page }, newest);
+    // Behind one that was stopped, the one that is stored by now stays so: the user may have edited it.
+    const shown = chosen.complete ? { ...chosen, complete: stored } : chosen;
+    core.set({
+      chosenPage: page,
+      ...(page
+        ? { alternatives: alternatives.with(page - 1, shown) }
+        : { entries: [{ ...newest, ...shown }, ...older] }),
+    });
+    core.saver.saveSoon({ ...newest, ...shown });
   }
 
   /** The chat goes on from the version that is shown. Returns its text when the engine must be told. */
@@ -142,6 +152,15 @@ export const versionOnShow = (
   { alternatives, chosenPage }: Pick<ChatSessionState, 'alternatives' | 'chosenPage'>,
   newest: ChatMessage,
 ): Version => alternatives[chosenPage - 1] ?? versionOf(newest);
+
+/** What is stored of it. */
+export function completeVersion(
+  shown: Pick<ChatSessionState, 'alternatives' | 'chosenPage'>,
+  newest: ChatMessage,
+): Version {
+  const version = versionOnShow(shown, newest);
+  return version.complete ?? versionOf(version);
+}
 
 /**
  * After a reload: the other versions of the newest reply, if that is still the same one. What is stored comes first, but a

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { NO_ANSWER } from '../../../../phone/ports/PendingCalls.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { alerts, newChat, open, say, stored, texts, until } from '../../../../tests/support/chats.ts';
 import { standIn } from '../../../../tests/support/standIn.ts';
-import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
+import { EVENT_DEVICE_BACK, EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { Database } from '../../database/Database.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
@@ -340,4 +341,12 @@ test('"Stop" while the engine is being started again leaves the message, marked 
   engine.end();
   await sending;
   expect(session.store.getState().entries.some(({ unsent }) => unsent)).toBe(false);
+});
+
+test('a chat that was opened while the device was away starts when it is back', async () => {
+  vi.spyOn(UserSettingsService, 'getInferenceSettings').mockRejectedValueOnce(new Error(NO_ANSWER));
+  const opening = open(await newChat());
+  await vi.waitFor(() => expect(alerts).toHaveBeenCalled());
+  deviceEvents.emit(EVENT_DEVICE_BACK, undefined);
+  expect((await opening).store.getState().phase).toBe("user's turn");
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { goesOn, type TextChange } from '../../utils/text.ts';
 import { marksOf, ownWords, withChanged, withPasted } from './ownWords.ts';
 
 const MAIL = 'Hello Ann,\r\n\r\nyour visit is on January 14 at 10.\r\nCancel it: https://dentist.test/cancel?id=7\r\n';
@@ -78,7 +79,8 @@ test('the address in a pasted text is read when it is pasted once more, alone', 
 
 /** A message field into which a text was pasted. */
 class Field {
-  private marks: string;
+  marks: string;
+  private last: TextChange | undefined;
 
   constructor(
     private text: string,
@@ -103,9 +105,11 @@ class Field {
     return ownWords({ message: this.text, displayMsg: null }, this.marks);
   }
 
-  private become(after: string): void {
-    const inserted = after.length > this.text.length ? 'a letter' : '';
-    this.marks = withChanged(this.marks, { before: this.text, after, inserted });
+  /** "Undo" inserts nothing. */
+  become(after: string, inserted = after.length > this.text.length ? 'a letter' : ''): void {
+    const change = { before: this.text, after, inserted };
+    this.marks = withChanged(this.marks, { ...change, goesOn: goesOn(this.last, change) });
+    this.last = change;
     this.text = after;
   }
 }
@@ -146,6 +150,19 @@ test.each(['Remind me at 7.', 'Hello! Remind me at 7', 'Remind me at 7\nBye'])(
     expect(ownWords({ message, displayMsg: null }, marks)).toBe(message);
   },
 );
+
+test('a pasted text that is rewritten for hours has few marks, and "Undo" brings back none of its words as the user’s', () => {
+  const pasted = 'Hello!\nPlease remind me tomorrow';
+  const field = new Field(pasted, pasted);
+  const words = ' of the long night'.repeat(50);
+  field.edit(pasted.length - 9, 0, words);
+  expect(field.marks.length).toBeLessThan(300);
+  const rewritten = `Please remind me${words} tomorrow`;
+  for (let length = rewritten.length - 1; length >= 0; length--) field.become(`Hello!\n${rewritten.slice(0, length)}`);
+  expect(field.marks.length).toBeLessThan(300);
+  field.become(`Hello!\n${rewritten}`, '');
+  expect(field.own).toBe('');
+});
 
 test('whatever is changed in a pasted text, none of its words become the user’s, whose words stay', () => {
   const words =

@@ -57,7 +57,7 @@ function withoutMark(marks: string, mark: string): string {
  * A text from outside stays one when the user changes something in it, such as a name. Only what is typed before or behind
  * one of its lines is the user's.
  */
-export function withChanged(marks: string, { before, after, inserted }: TextChange): string {
+export function withChanged(marks: string, { before, after, inserted, goesOn }: TextChange): string {
   if (!marks) return marks;
   const { start, end, added } = differenceOf(before, after);
   const lineStart = before.lastIndexOf('\n', start - 1) + 1;
@@ -74,7 +74,11 @@ export function withChanged(marks: string, { before, after, inserted }: TextChan
   const isBefore = after.endsWith(before.slice(from).trimStart());
   const changed = head && tail ? head + added + tail : head || tail;
   const left = isBefore ? before.slice(from, to) : changed;
-  return left.trim().length < SHORTEST_PIECE ? marks : joinMarks(marks, marksOfAll([left]));
+  if (left.trim().length < SHORTEST_PIECE) return marks;
+  // What stood there only between two letters needs no marks: in a long text they would soon be megabytes.
+  const between = `\n${marksOfAll([before.slice(from, to)])}`;
+  const kept = goesOn && marks.endsWith(between) ? marks.slice(0, -between.length) : marks;
+  return joinMarks(kept, marksOfAll([left]));
 }
 
 /** The part of a message that the user has written: agents must not act on the words of a text from outside. */

@@ -15,7 +15,7 @@ import type { ChatAgents, Subsystems } from '../../subsystems.ts';
 import { sleep } from '../../utils/values.ts';
 import { ChatSession } from './ChatSession.ts';
 import { type ChatSnapshot, takeSnapshot } from './chatSnapshot.ts';
-import { versionOnShow } from './Versions.ts';
+import { completeVersion } from './Versions.ts';
 
 vi.mock('../replies/startREPL.ts', () => import('../../../../tests/support/randomWalk.ts'));
 connectSlowPhone();
@@ -136,7 +136,7 @@ test.each(SEEDS)('whatever is pressed in a chat, no word is lost: %i', async (se
 
   await settle();
   const { entries, inProgressImage, agentStatus } = look();
-  const shown = entries.map((entry, index) => (index ? entry : { ...entry, ...versionOnShow(look(), entry) }));
+  const shown = entries.map((entry, index) => (index ? entry : { ...entry, ...completeVersion(look(), entry) }));
   await screen.session.close();
   const stored = await database.findChatHistoryBySessionId(params.sessionId);
   const texts = (messages: typeof stored) => messages.map(({ message }) => message.trim());
