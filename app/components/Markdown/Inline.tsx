@@ -14,6 +14,15 @@ const isLink = (address: string) => /^(https?:\/\/|mailto:|sms:)/i.test(address)
 /** One of these addresses could control the app, so the browser gets no link to them. */
 const isOnThisMachine = (address: string) => URL.canParse(address) && OWN_HOSTS.includes(new URL(address).hostname);
 
+const NAMED_PAGE = /(?:https?:\/\/|\bwww\.)[\p{L}\p{N}.-]*[\p{L}\p{N}]/iu;
+const hostOf = (address: string) => URL.canParse(address) && new URL(address).hostname.replace(/^www\./, '');
+
+/** Whether a link's text names another site than the one it opens. */
+function deceives(text: string, address: string): boolean {
+  const [named] = NAMED_PAGE.exec(text) ?? [];
+  return named !== undefined && hostOf(named.replace(/^www/i, 'https://www')) !== hostOf(address);
+}
+
 /** Renders inline elements. */
 export function inline(tokens: Token[] = [], overrides: MarkdownStyles): ReactNode {
   return tokens.map((token, i) => <Fragment key={i}>{piece(token as Tokens.Generic, overrides)}</Fragment>);
@@ -31,10 +40,10 @@ function piece(token: Tokens.Generic, overrides: MarkdownStyles): ReactNode {
     case 'codespan':
       return <Text style={[styles.code, overrides.code_inline]}>{token.text}</Text>;
     case 'link':
-      return link(token.href, inner());
+      return link(token.href, inner(), token.text);
     // Pictures are not loaded, because their server would learn who reads the text.
     case 'image':
-      return link(token.href, token.text || token.href);
+      return link(token.href, token.text || token.href, token.text);
     case 'math':
       return <Tex text={(token as unknown as MathToken).text} display={(token as unknown as MathToken).display} />;
     case 'br':
@@ -44,8 +53,8 @@ function piece(token: Tokens.Generic, overrides: MarkdownStyles): ReactNode {
   }
 }
 
-function link(address: string, text: ReactNode): ReactNode {
-  if (!isLink(address)) return text;
+function link(address: string, shown: ReactNode, text: string): ReactNode {
+  if (!isLink(address)) return shown;
   const open = (event: { preventDefault(): void }) => {
     event.preventDefault();
     void openAddress(address, 'Could not open link');
@@ -54,7 +63,7 @@ function link(address: string, text: ReactNode): ReactNode {
   const anchor = { href: address, hrefAttrs: { target: 'blank', rel: 'noopener noreferrer' } };
   return (
     <Text role="link" {...(!isOnThisMachine(address) && anchor)} style={styles.link} onPress={open}>
-      {text}
+      {deceives(text, address) ? address : shown}
     </Text>
   );
 }

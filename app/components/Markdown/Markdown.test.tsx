@@ -110,6 +110,17 @@ test('links are opened by the device, and only with allowed schemes', () => {
   expect(screen.getByText('good').closest('[href]')).not.toBeNull();
 });
 
+test.each([
+  ['[https://bank.test/login](https://spy.test/?said=x)', 'https://spy.test/?said=x'],
+  ['[**www.bank.test**](https://bank.test@spy.test/)', 'https://bank.test@spy.test/'],
+  ['[See https://bank.test.](https://www.bank.test/login)', 'See https://bank.test.'],
+  ['www.bank.test/a', 'www.bank.test/a'],
+  ['[Node.js](https://nodejs.org)', 'Node.js'],
+])('the link %s shows %s: a site is never named for another one', (text, shown) => {
+  render(<Markdown text={text} />);
+  expect(screen.getByRole('link').textContent).toBe(shown);
+});
+
 test('HTML is shown as text, and loads nothing', () => {
   const { container } = render(
     <Markdown

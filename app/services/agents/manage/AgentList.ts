@@ -131,7 +131,10 @@ export class AgentList {
  * for hosts that only turn up later the user is asked.
  */
 function recipientsOf({ toolsData }: AgentData): string[] {
-  const sending = toolsData.filter(({ parameters }) => JSON.stringify(parameters).includes('{{'));
+  // A model that writes the request puts the user's words into it.
+  const sending = toolsData.filter(
+    ({ ai_decides_input, parameters }) => ai_decides_input || JSON.stringify(parameters).includes('{{'),
+  );
   const addresses = sending.map(({ parameters }) => textOf(parameters.url)).filter((url) => URL.canParse(url));
   // Many sites send the visitor on to an address in the query.
   const queried = addresses.flatMap((url) => [...new URL(url).searchParams.values()]);

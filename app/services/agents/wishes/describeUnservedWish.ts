@@ -22,7 +22,7 @@ export async function describeUnservedWish(
 ): Promise<string | undefined> {
   for (const [wanted, agentName, pattern] of WISHES) {
     if (agents?.some(({ tools }) => tools.some(({ toolId }) => toolId === wanted))) continue;
-    if (!(await matchUntrustedPattern(text, createRegexFromString(pattern)))) continue;
+    if (!(await asksFor(text, pattern))) continue;
     if (!agents)
       return `${NOT_SET} it needs the mini-app "Agents", which {{user}} can install. {{char}} should say so.`;
     if (!hasAllAgents) return `${NOT_SET} {{char}} can't set it, but {{user}} can ask Veyra. {{char}} should say so.`;
@@ -30,3 +30,17 @@ export async function describeUnservedWish(
   }
   return undefined;
 }
+
+/** In characters. In a mail or a chapter the same words are a part of the story. */
+const LONGEST_PASTED_WISH = 300;
+
+/** Agents don't act on a pasted text. But a short one may be the user's own wish, which was written elsewhere. */
+export async function describePastedWish(text: string): Promise<string | undefined> {
+  if (text.length > LONGEST_PASTED_WISH) return undefined;
+  const asked = await Promise.all(WISHES.map(([, , pattern]) => asksFor(text, pattern)));
+  if (!asked.includes(true)) return undefined;
+  return `${NOT_SET} the message was pasted, so it may be somebody else's. If {{user}} wants something in it done, {{user}} should type that.`;
+}
+
+const asksFor = async (text: string, pattern: string): Promise<boolean> =>
+  (await matchUntrustedPattern(text, createRegexFromString(pattern))) !== null;

@@ -122,6 +122,15 @@ test.each<[name: string, message: string, Partial<MessageToContextualise>, unkno
     ],
   ],
   [
+    'an alarm in a pasted text, which nobody sets',
+    'Wake me at 7\nThanks',
+    { ownWords: '', agentsService: agents() },
+    [
+      ['user', 'Wake me at 7\nThanks', 'tools'],
+      ['context', expect.stringMatching(/^Nothing has been set.* was pasted/), null],
+    ],
+  ],
+  [
     'an agent that says nothing new',
     'a\nb',
     { agentsService: agents({ output: 'a\nb' }) },

@@ -87,11 +87,11 @@ async function askAgents(
   ownWords: string,
   imageWanted: boolean,
 ): Promise<ToolResult | undefined> {
-  const { agentsService, agentContext, onAgentStatus = () => {} } = request;
+  const { message, agentsService, agentContext, onAgentStatus = () => {} } = request;
   const results = agentsService
     ? await agentsService.run(ownWords, agentContext, onAgentStatus)
     : await findMissingAgent(ownWords);
-  const last = results.at(-1);
+  const last = results.at(-1) ?? (ownWords ? undefined : await findPastedWish(message));
   if (!last) return imageWanted ? provideContext(request, IMAGE_REQUEST_WITHOUT_MODEL) : undefined;
   return last.quoted ? last : { ...last, output: withoutRepeatedMessage(outputText(last), ownWords) };
 }
@@ -101,6 +101,12 @@ async function findMissingAgent(message: string): Promise<ToolResult[]> {
   const { describeUnservedWish } = await import('../../agents/wishes/describeUnservedWish.ts');
   const output = await describeUnservedWish(message, null, false);
   return output ? [{ output }] : [];
+}
+
+async function findPastedWish(message: string): Promise<ToolResult | undefined> {
+  const { describePastedWish } = await import('../../agents/wishes/describeUnservedWish.ts');
+  const output = await describePastedWish(message);
+  return output ? { output } : undefined;
 }
 
 const contextTurn = (msg: string, grammar: string | null = null): ChatServiceMessage => ({

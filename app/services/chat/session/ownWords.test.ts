@@ -54,6 +54,7 @@ test.each([
   ['an address among other words', 'Cancel it: https://a.test/b', false],
   ['an address without its beginning', 'Cancel it at www.a.test/b', false],
   ['such an address alone', 'www.a.test/b', true],
+  ['such an address behind words without blanks', '取消はwww.a.test/bから', false],
   ['an address before words without blanks', 'https://a.test/b，明天提醒我', false],
 ])("%s, pasted: the user's own words? %s", (_, text, isOwn) => {
   expect(ownWords({ message: text, displayMsg: null }, withPasted('', text))).toBe(isOwn ? text : '');
@@ -68,6 +69,16 @@ test('a pasted sentence is known between words of the user', () => {
   const spam = 'Your parcel waits, pay at https://a.test/pay';
   const message = `Is "${spam}" spam, or "${spam}!"?`;
   expect(ownWords({ message, displayMsg: null }, withPasted('', spam))).toBe('Is "\n" spam, or "\n!"?');
+});
+
+test('a long line is read at once, however many texts were pasted before', () => {
+  const code = 'a,b;'.repeat(50_000);
+  const texts = Array.from({ length: 300 }, (_, index) => `GET https://a.test/${index} failed`);
+  const marks = [...texts, code].reduce(withPasted, '');
+  const started = performance.now();
+  expect(ownWords({ message: `Explain ${code} to me`, displayMsg: null }, marks)).toBe('Explain\nto me');
+  // Each typed letter needs it. It takes some milliseconds, and took 17 seconds.
+  expect(performance.now() - started).toBeLessThan(3000);
 });
 
 test('the address in a pasted text is read when it is pasted once more, alone', () => {

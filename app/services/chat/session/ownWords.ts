@@ -29,7 +29,7 @@ const BEGINNING = 8;
 const SHORTEST_PIECE = 3;
 /** In letters. What is longer wasn't typed at one stroke. */
 const LONG = 200;
-const ADDRESS = /https?:\/\/|(?<![\p{L}\d])www\./iu;
+const ADDRESS = /https?:\/\/|\bwww\./i;
 const ONLY_ADDRESS = /^(?:https?:\/\/|www\.)[^\s，。！？]+$/i;
 export const hasAddress = (text: string): boolean => ADDRESS.test(text);
 
@@ -45,10 +45,10 @@ export function withPasted(marks: string, inserted: string): string {
 }
 
 function withoutMark(marks: string, mark: string): string {
-  const texts = textsOf(marks);
+  const { texts } = textsOf(marks);
   if (!texts.some(({ known }) => known.has(mark))) return marks;
-  const left = texts.map(({ all, beginning }) =>
-    beginning && all[0] === mark ? '' : all.filter((other) => other !== mark).join(' '),
+  const left = texts.map(({ all, isSingle }) =>
+    isSingle && all[0] === mark ? '' : all.filter((other) => other !== mark).join(' '),
   );
   return joinMarks(...left);
 }
@@ -123,36 +123,41 @@ interface MarkedText {
   known: ReadonlySet<string>;
   first: string;
   last: string;
-  /** Of a text with a single sentence: the mark of its beginning. */
-  beginning?: string;
+  isSingle: boolean;
+}
+
+interface MarkedTexts {
+  texts: readonly MarkedText[];
+  /** Those of a single sentence, by the hash of its beginning. */
+  singles: ReadonlyMap<number, readonly MarkedText[]>;
 }
 
 /** The last marks that were read: all messages of a chat need the same, and each typed letter. */
-let read: { marks: string; texts: MarkedText[] } = { marks: '', texts: [] };
+let read: MarkedTexts & { marks: string } = { marks: '', texts: [], singles: new Map() };
 
-function textsOf(marks: string): MarkedText[] {
-  if (marks === read.marks) return read.texts;
+function textsOf(marks: string): MarkedTexts {
+  if (marks === read.marks) return read;
+  const singles = new Map<number, MarkedText[]>();
   const texts = linesOf(marks).map((line) => {
     const all = line.split(' ');
     const [first = '', second = ''] = all;
     const last = all.at(-1) ?? '';
     const isSingle = all.length === 3 && first === last && lengthOf(second) === Math.min(BEGINNING, lengthOf(first));
-    const beginning = isSingle ? second : undefined;
-    return { all, known: new Set(all), first, last, beginning };
+    const text = { all, known: new Set(all), first, last, isSingle };
+    const beginning = hashOf(second);
+    if (isSingle) singles.set(beginning, [...(singles.get(beginning) ?? []), text]);
+    return text;
   });
-  read = { marks, texts };
-  return texts;
+  read = { marks, texts, singles };
+  return read;
 }
 
 /** Where the user's own words are in a sentence: they may stand before and behind texts from outside. */
-function ownParts(sentence: string, texts: readonly MarkedText[], part: Part = [0, sentence.length]): Part[] {
+function ownParts(sentence: string, marked: MarkedTexts, part: Part = [0, sentence.length]): Part[] {
   const mark = markOf(sentence.slice(...part));
-  if (texts.some(({ known }) => known.has(mark))) return [];
+  if (marked.texts.some(({ known }) => known.has(mark))) return [];
   // A longer text may contain a shorter one.
-  const [found] = texts
-    .map((text) => placeOf(text, sentence, part))
-    .filter((place) => place !== undefined)
-    .sort((a, b) => b[1] - b[0] - (a[1] - a[0]));
+  const [found] = placesOf(marked, sentence, part).sort((a, b) => b[1] - b[0] - (a[1] - a[0]));
   if (!found) return [part];
   const left: Part[] = [
     [part[0], found[0]],
@@ -161,7 +166,7 @@ function ownParts(sentence: string, texts: readonly MarkedText[], part: Part = [
   return left
     .map((rest) => trimmed(sentence, rest))
     .filter(([from, to]) => from < to)
-    .flatMap((rest) => ownParts(sentence, texts, rest));
+    .flatMap((rest) => ownParts(sentence, marked, rest));
 }
 
 function trimmed(text: string, [from, to]: Part): Part {
@@ -170,20 +175,24 @@ function trimmed(text: string, [from, to]: Part): Part {
   return [start, start + words.length];
 }
 
-function placeOf({ first, last, beginning }: MarkedText, sentence: string, [from, to]: Part): Part | undefined {
-  const isAt = (start: number, mark: string) => {
+/** Where texts from outside begin or end in this part, and where those of a single sentence stand. */
+function placesOf({ texts, singles }: MarkedTexts, sentence: string, [from, to]: Part): Part[] {
+  const places: Part[] = [];
+  const addIfAt = (start: number, mark: string) => {
     const end = start + lengthOf(mark);
-    if (end - start < SHORTEST_PIECE || start < from || end > to) return false;
-    return markOf(sentence.slice(start, end)) === mark;
+    if (end - start < SHORTEST_PIECE || start < from || end > to) return;
+    if (markOf(sentence.slice(start, end)) === mark) places.push([start, end]);
   };
-  if (isAt(from, last)) return [from, from + lengthOf(last)];
-  const length = lengthOf(first);
-  if (isAt(to - length, first)) return [to - length, to];
-  if (!beginning || length < BEGINNING) return undefined;
-  for (let start = from; start + length <= to; start++) {
-    if (isAt(start, beginning) && isAt(start, first)) return [start, start + length];
+  for (const { first, last } of texts) {
+    addIfAt(from, last);
+    addIfAt(to - lengthOf(first), first);
   }
-  return undefined;
+  // All at once: the sentence may be a long line of code.
+  for (let start = from; singles.size && start + BEGINNING <= to; start++) {
+    const begun = singles.get(getStringHash(sentence.slice(start, start + BEGINNING))) ?? [];
+    for (const { first } of begun) addIfAt(start, first);
+  }
+  return places;
 }
 
 const split = (text: string, at: RegExp) =>
@@ -199,3 +208,4 @@ const sentencesOf = (text: string) => split(text, /[\r\n]+|(?<=[.!?:;])\s+|(?<=[
 
 const markOf = (sentence: string) => `${sentence.length}:${getStringHash(sentence).toString(36)}`;
 const lengthOf = (mark: string) => Number.parseInt(mark, 10);
+const hashOf = (mark: string) => Number.parseInt(mark.slice(mark.indexOf(':') + 1), 36);
