@@ -129,6 +129,14 @@ export const EVENT_REQUEST = pattern(
   `schedule (?!(?:is|was)\\b|(?:\\S+ ){0,3}(?:alarm|timer|reminder)s?\\b)\\w`,
 );
 
+/** What no agent does: "Send it to Tom as well", "Tell my boss that I'm ill", "Add butter to that list". */
+export const OTHER_DEED = pattern(
+  '(?:send|forward|e-?mail|text) (?:it|that|this|them) to (?!me\\b|us\\b)\\w',
+  "(?:tell|inform) my \\S+ (?:that|to|i|i'm|i'll|we|we're|about)\\b",
+  'let my \\S+ know\\b',
+  `(?:add|put|write) ${words(6)}(?:to|on|onto) (?:that|this|the|my|our) (?:\\S+ )?list\\b`,
+);
+
 const SET_THING = '(?:alarms?|timers?|reminders?)\\b';
 const PLANNED = '(?:events?|appointments?|meetings?|calendar)\\b';
 const CHANGE =

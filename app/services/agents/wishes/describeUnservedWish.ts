@@ -1,7 +1,9 @@
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
+import { askForWantedTool } from '../../utils/tagger/askTagger.ts';
 import type { Agent } from '../Agent.ts';
-import { ALARM_REQUEST, EVENT_REQUEST, TIMER_REQUEST } from '../templates/requests.ts';
+import { offersOf } from '../calls/offers.ts';
+import { ALARM_REQUEST, EVENT_REQUEST, OTHER_DEED, TIMER_REQUEST } from '../templates/requests.ts';
 
 const WISHES = [
   ['set-alarm', 'Set Alarm', ALARM_REQUEST],
@@ -10,25 +12,32 @@ const WISHES = [
 ] as const;
 
 const NOT_SET = 'Nothing has been set, and {{char}} must not promise it:';
+/** The message may mean something else. */
+const NOT_SET_IF_WISHED =
+  "If {{user}}'s message asks for a new alarm, reminder or timer, that one has not been set, and {{char}} must not promise it:";
+const NOT_DONE =
+  "For {{user}}'s message nothing has been sent, told to anybody or written down. Unless a tool does it or it is only part of a story, {{char}} must not claim it, and should say that it isn't done.";
 
 /**
- * Models promise to wake the user. If nobody in this chat can set an alarm, timer, reminder or event that the message asks
- * for, tells the model what is missing. `agents` is null without the mini-app.
+ * Models promise to wake the user. If no agent does what the message asks for, tells the model so, and what is missing.
+ * `agents` is null without the mini-app.
  */
 export async function describeUnservedWish(
   text: string,
   agents: readonly Agent[] | null,
   hasAllAgents: boolean,
 ): Promise<string | undefined> {
-  for (const [wanted, agentName, pattern] of WISHES) {
-    if (agents?.some(({ tools }) => tools.some(({ toolId }) => toolId === wanted))) continue;
-    if (!(await asksFor(text, pattern))) continue;
-    if (!agents)
-      return `${NOT_SET} it needs the mini-app "Agents", which {{user}} can install. {{char}} should say so.`;
-    if (!hasAllAgents) return `${NOT_SET} {{char}} can't set it, but {{user}} can ask Veyra. {{char}} should say so.`;
-    return `${NOT_SET} the agent "${agentName}" is switched off in the mini-app "Agents". {{char}} should say so.`;
+  for (const { wanted, agentName, notSet } of await findWishes(text)) {
+    if (!agents) return `${notSet} it needs the mini-app "Agents", which {{user}} can install. {{char}} should say so.`;
+    const able = agents.filter(({ tools }) => tools.some(({ toolId }) => toolId === wanted));
+    // The model may still call the tool.
+    if (able.some((agent) => offersOf(agent).length)) continue;
+    if (able.length)
+      return `${notSet} no agent has understood it. {{char}} should ask {{user}} to say it in other words.`;
+    if (!hasAllAgents) return `${notSet} {{char}} can't set it, but {{user}} can ask Veyra. {{char}} should say so.`;
+    return `${notSet} the agent "${agentName}" is switched off in the mini-app "Agents". {{char}} should say so.`;
   }
-  return undefined;
+  return (await matches(text, OTHER_DEED)) ? NOT_DONE : undefined;
 }
 
 /** In characters. In a mail or a chapter the same words are a part of the story. */
@@ -37,10 +46,22 @@ const LONGEST_PASTED_WISH = 300;
 /** Agents don't act on a pasted text. But a short one may be the user's own wish, which was written elsewhere. */
 export async function describePastedWish(text: string): Promise<string | undefined> {
   if (text.length > LONGEST_PASTED_WISH) return undefined;
-  const asked = await Promise.all(WISHES.map(([, , pattern]) => asksFor(text, pattern)));
-  if (!asked.includes(true)) return undefined;
-  return `${NOT_SET} the message was pasted, so it may be somebody else's. If {{user}} wants something in it done, {{user}} should type that.`;
+  const [wish] = await findWishes(text);
+  if (!wish) return undefined;
+  return `${wish.notSet} the message was pasted, so it may be somebody else's. If {{user}} wants something in it done, {{user}} should type that.`;
 }
 
-const asksFor = async (text: string, pattern: string): Promise<boolean> =>
+/** The alarms, reminders, timers and events that a text asks for, and how to tell the model that they aren't set. */
+async function findWishes(text: string) {
+  const seeming = await askForWantedTool(text);
+  const found = await Promise.all(
+    WISHES.map(async ([wanted, agentName, pattern]) => {
+      const isSure = await matches(text, pattern);
+      return isSure || seeming === wanted ? [{ wanted, agentName, notSet: isSure ? NOT_SET : NOT_SET_IF_WISHED }] : [];
+    }),
+  );
+  return found.flat();
+}
+
+const matches = async (text: string, pattern: string): Promise<boolean> =>
   (await matchUntrustedPattern(text, createRegexFromString(pattern))) !== null;

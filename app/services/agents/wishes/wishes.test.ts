@@ -4,11 +4,13 @@ import messages from '../../../../tests/fixtures/wishes.json' with { type: 'json
 import { intentModel } from '../../../../tests/support/intentModel.ts';
 import { device } from '../../../../tests/support/testDevice.ts';
 import { AGENTS_PATH } from '../../../config/folders.ts';
+import { setInterfaceLanguage } from '../../../i18n/translation.ts';
 import type { AgentExecutionContext, InterimResult } from '../../chat/context/contextSources.ts';
 import { splitMessage } from '../../chat/turns/splitMessage.ts';
 import { AgentsService } from '../AgentsService.ts';
 import { IntentClassifier } from '../intents/IntentClassifier.ts';
 import { forgetDone, returnedWork } from '../tools/doneTools.ts';
+import { describeUnservedWish } from './describeUnservedWish.ts';
 
 const FRIDAY_EVENING = new Date(2027, 0, 1, 20, 30);
 const at = (day: number, hour: number, minute = 0) => new Date(2027, 0, day, hour, minute).getTime();
@@ -350,6 +352,50 @@ test('a chat that closes before the call is written says so', async () => {
 test('who can not set an alarm promises none', async () => {
   expect((await (await openChat([])).hear('Wake me at 7')).output).toMatch(/\{\{user}} can ask Veyra/);
   expect((await (await openChat([])).hear('You woke me at 7')).results).toEqual([]);
+});
+
+test.each([
+  ['pl', 'Obudź mnie o 7', 'Obudziłam się i myślę o tobie'],
+  ['ja', '7時に起こして', '明日の天気を教えて'],
+  ['de', 'Weck mich um 7', 'Sag mir, was du heute gemacht hast'],
+])('in "%s", "%s" is promised by nobody either', async (language, wish, other) => {
+  setInterfaceLanguage(language);
+  // Long after anything was set.
+  vi.setSystemTime(at(2, 9));
+  try {
+    const notSet = /that one has not been set/;
+    expect(await describeUnservedWish(wish, null, false)).toMatch(notSet);
+    expect((await (await openChat([])).hear(wish)).output).toMatch(notSet);
+    expect((await (await openChat()).hear(wish)).output).toMatch(notSet);
+    expect(await describeUnservedWish(other, null, false)).toBeUndefined();
+  } finally {
+    setInterfaceLanguage('en');
+  }
+});
+
+test.each([
+  ['Send it to Tom as well', true],
+  ["Please tell my boss that I'm ill", true],
+  ['Add butter to that list', true],
+  ['Tell me about your day', false],
+  ['I told my boss that I quit', false],
+  ["How do I tell him that it's over?", false],
+])('nobody claims to have done what no agent did: "%s" %s', async (text, isDeed) => {
+  const { hear } = await openChat();
+  expect(String((await hear(text)).output).includes('must not claim it')).toBe(isDeed);
+  expect(Boolean(await describeUnservedWish(text, null, false))).toBe(isDeed);
+});
+
+test.each([
+  ['2 hours', at(1, 22, 30)],
+  ['half an hour', at(1, 21)],
+  ['two days, at 8', at(3, 8)],
+])('"When?" is answered by "%s"', async (text, when) => {
+  const { hear, answer } = await openChat();
+  await hear('Wake me up');
+  for (const part of text.split(', ')) await hear(part);
+  await answer('{"name": "set-alarm", "arguments": {}}');
+  expect(await alarms()).toEqual([['Alarm', when]]);
 });
 
 /** The message could not be sent, and comes back when the chat opens again. */

@@ -1,4 +1,4 @@
-import { interfaceLanguage } from '../../../i18n/translation.ts';
+import { usersLanguage } from '../../../i18n/translation.ts';
 import { BackgroundWorker } from '../BackgroundWorker.ts';
 import type * as operations from './taggerOperations.ts';
 import type { MeantTime, TimeQuestion } from './time/readTime.ts';
@@ -11,17 +11,21 @@ const tagger = new BackgroundWorker<typeof operations>(
 /** Analyses texts in a worker. The first call takes half a second longer, because the word lists are loaded. */
 export const askTagger = tagger.call.bind(tagger) as typeof tagger.call;
 
-/** The coming day or time that a text means, in the interface's language or in English. It may complete an open wish. */
+/** The coming day or time that a text means, in the user's language or in English. It may complete an open wish. */
 export const askForTime = (text: string, more: Pick<TimeQuestion, 'wish' | 'wishAt'> = {}): Promise<MeantTime | null> =>
-  askTagger('readTime', { text, ...more, language: interfaceLanguage() });
+  askTagger('readTime', { text, ...more, language: usersLanguage() });
 
 /** Whether a message says little more than a time. It may complete an open wish. */
 export const saysOnlyWhen = (text: string, wish?: string): Promise<boolean> =>
-  askTagger('isMostlyTime', { text, wish, language: interfaceLanguage() });
+  askTagger('isMostlyTime', { text, wish, language: usersLanguage() });
 
 /** Whether a text names a coming day or time, also one that isn't sure. */
 export const namesAnyTime = (text: string): Promise<boolean> =>
-  askTagger('namesTime', { text, language: interfaceLanguage() });
+  askTagger('namesTime', { text, language: usersLanguage() });
 
 export const askForPastDate = (text: string): Promise<Date | null> =>
-  askTagger('findPastDate', { text, language: interfaceLanguage() });
+  askTagger('findPastDate', { text, language: usersLanguage() });
+
+/** Whether a text seems to ask for an alarm, reminder or timer. English has better patterns for it. */
+export const askForWantedTool = async (text: string) =>
+  usersLanguage() === 'en' ? null : askTagger('findWantedTool', { text, language: usersLanguage() });

@@ -307,3 +307,48 @@ test.each([
 ])('in "%s", "%s" asks about the %ith of December', (language, text, day) => {
   expect(findPastDate({ text, language, now: FRIDAY_EVENING })?.toDateString()).toContain(`Dec ${day} 2026`);
 });
+
+test.each([
+  ['en', 'Wake me up on Christmas Eve at 10', '24 10:00'],
+  ['en', 'Set an alarm for the end of the month at 10', null],
+  ['en', "Remind me on Mother's Day at 10 to call mum", null],
+  ['en', 'Remind me at 10 pm to wrap the Christmas presents', '1 22:00'],
+  ['en', 'Set an alarm for Wednesday for 11', '6 11:00'],
+  ['de', 'Weck mich an Heiligabend um 10', '24 10:00'],
+  ['de', 'Stell den Wecker auf Mittwoch auf 11', '6 11:00'],
+  ['es', 'Recuérdame a fin de mes a las 10 pagar el alquiler', null],
+  ['es', 'Pon una alarma a las 11 el viernes', '8 11:00'],
+  ['fr', 'Réveille-moi la veille de Noël à 10h', '24 10:00'],
+  ['fr', 'Réveille-moi le lundi de Pâques à 9h', null],
+  ['ja', '月末の10時に教えて', null],
+  ['ko', '크리스마스이브 오전 10시에 깨워줘', '24 10:00'],
+  ['pl', 'Przypomnienie na środę na 11', '6 11:00'],
+  ['pl', 'Przypomnij mi pod koniec miesiąca o 10 o czynszu', null],
+  ['pt', 'Me acorda na segunda de Páscoa às 9', null],
+  ['ru', 'Запиши меня к врачу на среду на 11', '6 11:00'],
+  ['vi', 'Nhắc tôi cuối tháng lúc 10 giờ trả tiền nhà', null],
+  ['zh', '除夕晚上8点提醒我给妈妈打电话', null],
+])('in "%s", a day that is named never becomes today: "%s"', (language, text, date) =>
+  expect(read(text, language)).toBe(date),
+);
+
+test.each([
+  ['en', 'Wake me up', '2 hours', '1 22:30'],
+  ['de', 'Weck mich', 'eine halbe Stunde', '1 21:00'],
+  ['es', 'Despiértame', 'dos horas', '1 22:30'],
+  ['fr', 'Réveille-moi', '20 minutes', '1 20:50'],
+  // In two hours or at two o'clock.
+  ['fr', 'Réveille-moi', '2 heures', undefined],
+  ['fr', 'Réveille-moi', '7 heures', '2 07:00'],
+  ['ja', '起こして', '2時間', '1 22:30'],
+  ['ko', '깨워 줘', '두 시간', '1 22:30'],
+  ['pl', 'Obudź mnie', '2 godziny', '1 22:30'],
+  ['pt', 'Me acorda', 'meia hora', '1 21:00'],
+  ['ru', 'Разбуди меня', 'полтора часа', '1 22:00'],
+  ['vi', 'Gọi tôi dậy', '2 tiếng', '1 22:30'],
+  ['zh', '叫醒我', '两个小时', '1 22:30'],
+  ['en', 'Wake me up', 'two days', '3 00:00'],
+])('in "%s", "%s" is completed by "%s"', (language, wish, text, date) => {
+  const start = readTime({ wish, text, language, now: FRIDAY_EVENING })?.start;
+  expect(start && format(start, 'd HH:mm')).toBe(date);
+});

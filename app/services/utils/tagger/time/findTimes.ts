@@ -69,8 +69,16 @@ type Rule<Result> = [pattern: string, read: (...values: number[]) => Result];
 const compile = <Result>(rules: Rule<Result>[]) =>
   rules.map(([pattern, read]) => ({ pattern: new RegExp(pattern, 'y'), read }));
 
+const never: DayCondition = () => false;
+const NO_DATE = '(?!,?[fz]*(?:M[nNr]|[nNr][fz]*M|E))';
 const DAYS = compile<DayCondition | undefined>([
   ['E', onDate],
+  // "The end of March", unless its date follows. Nobody knows it, nor the day of "the Christmas Eve party".
+  [`S[fz]*[JGMwuy]${NO_DATE}`, (day) => (day ? undefined : never)],
+  [`S(?![fz]*x)${NO_DATE}`, (day) => (day ? onDate(day) : undefined)],
+  [`S${NO_DATE}`, (day) => (day ? never : undefined)],
+  // "Mother's Day".
+  ['(?<=x)vd(?![fz]*x)', () => never],
   ['D', inDays],
   [
     '[fz]*[nNr][fz]*Mf?n(?![ckhP:ot])',
@@ -90,14 +98,14 @@ const DAYS = compile<DayCondition | undefined>([
   ['[fz]*rWJ', (nth, weekday, months) => allOf(onNthWeekday(nth, weekday), inMonths(months))],
   ['[fz]*rW', onNthWeekday],
   // "A Monday in April", "the last day of March".
-  ['W[if]*(?:M(?![fz]*[nNr])|J)|Bd', () => () => false],
+  ['W[if]*(?:M(?![fz]*[nNr])|J)|Bd', () => never],
   ['XW|WX', nextWeekday],
   ['FW|WF', comingWeekday],
   ['BW|WB', lastWeekday],
   ['Ww', weekdayAfterNext],
   ['W', onWeekday],
   // "On the 18th", but not "on the 3rd floor".
-  ['z[nNr](?![hk])|[nNr]z(?!W?[nNr][fz]*M)|f?r(?![xQnN])', onDay],
+  ['z[nNr](?![hk])|(?<!a)[nNr]z(?!W?[nNr][fz]*M)|f?r(?![xQnN])', onDay],
 ]);
 
 /** "22 to 26 March", "March 22 to 26": the first and the last day. */
@@ -133,7 +141,7 @@ const LENGTHS = compile<Length>([
   ['h[&=]?(?:[jq]|[nN]m)', (rest) => minutes(HOUR + rest)],
   // In Russian "дня" also means "in the afternoon".
   ['(?<=i)[nN]P|[nN]P(?=g)', (days) => ({ days })],
-  ['mi[nN]', minutes],
+  ['m(?:i[nN]|[nN]$)', minutes],
   ['[nN][&=]?jm', (count, half) => minutes(count + half / 60)],
   ['[nN]m[&=]?j', (count, half) => minutes(count + half / 60)],
   ['[nN]m[&=]?[nN]s', (count, seconds) => minutes(count + seconds / 60)],
@@ -148,8 +156,10 @@ const LENGTHS = compile<Length>([
 /** "In a quarter", and "1h30" for a timer. */
 const SHORT_LENGTHS = compile<Length>([['q|(?<!a)c', minutes]]);
 
-/** Minutes, and "half an hour". "7 heures" may also be a clock time. */
-const ONLY_LENGTH = /^(?:[nN][^hk]*m[^hk]*|[jq]h)$/;
+/** What answers "When?" as a length of time: "2 hours", "half an hour", but not "7 o'clock". */
+const ONLY_LENGTH = /^(?:[nN][^k]*[smhdwuy][^k]*|[jq]h|h[&=]?j|q|m[nN])$/;
+/** "2 heures" may be a length too; "7 heures" is a clock time. */
+const FIRST_CLEAR_HOUR = 5;
 
 const HOURS = '[nNO]';
 /** What stands before an hour whose unit could also mean a length: "à 9 heures". */
@@ -218,6 +228,7 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (early) return withClock(from, early.to, early.result);
     const length = lengthAt(from);
     if (length) return length;
+    if (isUnclear(from)) return undefined;
     const several = read(SEVERAL_DAYS, from);
     const { code: after = '-', value: year = 0 } = signs[several?.to ?? codes.length] ?? {};
     const isFollowed = 'nNr'.includes(after);
@@ -262,10 +273,22 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     const isBefore = around.includes('b');
     const isPast = isBefore || around.includes('g');
     const isComing = codes[from - 1] === 'i' || codes[to] === 'L' || codes.slice(from, to).includes('i');
+    const said = codes.slice(from, to);
+    const mayBeClock = /^[nN]?h/.test(said) && signs.slice(from, to).some((sign) => sign.isUnclear);
+    const isWhole = /^[hw]$/.test(said) && /^,?$/.test(codes.charAt(from - 1)) && to === codes.length;
+    // "When?" "Two days." "At what time?" "At 8."
+    const isEarlierAnswer =
+      answerAt < Number.POSITIVE_INFINITY && /^,[nN][dwuy],$/.test(codes.slice(Math.max(0, from - 1), to + 1));
+    // "An alarm for 2 hours".
+    const isForAlarm = /Ae$/.test(codes.slice(0, from)) && short !== undefined;
     // "When?" "10 minutes."
-    const isAnswer = isInAnswer(from) && ONLY_LENGTH.test(codes.slice(from, to)) && !/[opl]/.test(codes[to] ?? '');
-    const isTimer = (hasTimer || isAnswer) && codes[from - 1] !== 'a' && short !== undefined;
-    if (!isPast && !isComing && !isTimer) return undefined;
+    const isAnswer =
+      isEarlierAnswer ||
+      ((isInAnswer(from) || isForAlarm) &&
+        !mayBeClock &&
+        (isWhole || (ONLY_LENGTH.test(said) && !/[oplnN]/.test(codes[to] ?? ''))));
+    const isTimer = hasTimer && short !== undefined;
+    if (!isPast && !isComing && !((isTimer || isAnswer) && codes[from - 1] !== 'a')) return undefined;
     const time: FoundTime = { from, to, days: [], isPast };
     if (isBefore) time.minutesBefore = (short ?? 0) + (days ?? 0) * DAY;
     else if (!isPast) time.minutesFromNow = short;
@@ -273,6 +296,17 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (months) time.days.push(monthsLater(sign * months));
     if (days) time.days.push(inDays(sign * days));
     return time;
+  }
+
+  /** "2 heures", with nothing that tells whether it is a length or a clock time. */
+  function isUnclear(from: number): boolean {
+    const isNumber = /[nN]/.test(codes[from] ?? '') && (signs[from]?.value ?? 0) < FIRST_CLEAR_HOUR;
+    return (
+      isNumber &&
+      Boolean(signs[from + 1]?.isUnclear) &&
+      /(?:^|[,C;])$/.test(codes.slice(0, from)) &&
+      !/^[PDW]/.test(codes.slice(from + 2))
+    );
   }
 
   function isInAnswer(from: number): boolean {
@@ -292,6 +326,8 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (last?.clock && TO.test(codes.slice(last.to, from))) return true;
     if (('to'.includes(next) || previous === 'f') && isRange(previous, codes.slice(from, from + 7))) return true;
     if (next === 'x') return false;
+    // "Dentysta na środę na 11", but not "a table for Friday for 4".
+    if (/[DWEM]e$/.test(codes.slice(0, from)) && (signs[from]?.value ?? 0) > 6) return true;
     if ('eot'.includes(previous)) return /[AKVC]/.test(codes.slice(0, from));
     // "No wait, 7", "alarm: 7".
     return 'DWPEAKRCb'.includes(previous) || /[CAK],$/.test(codes.slice(0, from));

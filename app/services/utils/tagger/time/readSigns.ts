@@ -11,6 +11,8 @@ export interface Sign {
   to: number;
   /** A clock time with 24 hours: "15:00", "06:30". */
   isExact?: boolean;
+  /** A unit that may also mean "o'clock". */
+  isUnclear?: boolean;
 }
 
 const LETTER = /\p{L}/u;
@@ -58,6 +60,7 @@ function readPart(original: string, language: string): Sign[] {
   // Who writes without accents leaves them all out.
   const isPlain = !words.keepsAccents || !/[^\0-\x7f]/.test(text);
   const dictionary = dictionaryOf(language, words, isPlain);
+  const unclear = words.lengthOrClock?.split('|') ?? [];
   const signs: Sign[] = [];
 
   /** Whether a word may end here. In some languages other signs or endings follow without a space. */
@@ -99,7 +102,8 @@ function readPart(original: string, language: string): Sign[] {
     }
     const found = entryAt(at);
     if (found) {
-      for (const [code, value] of found.entry.signs) push({ code, value, from: at, to: found.to });
+      const isUnclear = unclear.includes(found.entry.phrase);
+      for (const [code, value] of found.entry.signs) push({ code, value, from: at, to: found.to, isUnclear });
       at = found.to;
       if (words.endings) words.endings.lastIndex = at;
       if (words.endings?.test(text)) {

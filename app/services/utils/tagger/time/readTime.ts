@@ -5,7 +5,7 @@ import { readSigns, type Sign } from './readSigns.ts';
 
 export interface TimeQuestion {
   text: string;
-  /** Language of the interface. English is always understood too. */
+  /** The user's language. English is always understood too. */
   language?: string;
   now?: Date;
   /** An earlier wish without a time, which the text completes: both are read as one sentence. */

@@ -1,0 +1,12 @@
+import { namesTime } from './isMostlyTime.ts';
+import { readTime, signsOf, type TimeQuestion } from './readTime.ts';
+
+/** What a text seems to ask for, in any language. "Me desperté a las 7" seems so too: this is only good for a warning. */
+export function findWantedTool(question: TimeQuestion): 'set-alarm' | 'set-timer' | null {
+  const signs = signsOf(question);
+  const has = (wanted: string) => signs.some(({ code, value }) => code === wanted && value !== 1);
+  if (has('T')) return 'set-timer';
+  if (has('A') || ((has('K') || has('R')) && namesTime(question))) return 'set-alarm';
+  // "Tell me at 7", but not "Tell me today's news".
+  return signs.some(({ code }) => code === 'R') && readTime(question)?.isWholeDay === false ? 'set-alarm' : null;
+}
