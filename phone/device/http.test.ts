@@ -81,6 +81,20 @@ describe('requests', () => {
     }
     expect(requests).toBe(6);
   });
+
+  it('sends what acts only once, also when the server breaks a kept connection after it got it', async () => {
+    const got: string[] = [];
+    const { url } = await localServer(async (request, response) => {
+      got.push(await bodyOf(request));
+      if (got.length === 1) response.end();
+      else response.destroy();
+    });
+    await http.request({ url });
+    await expect(http.request({ method: 'POST', url, body: 'Pay', once: true })).rejects.toThrow(
+      'broke the connection',
+    );
+    expect(got).toEqual(['', 'Pay']);
+  });
 });
 
 describe('where requests may go', () => {

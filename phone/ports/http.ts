@@ -14,6 +14,8 @@ export interface HttpRequest {
   publicOnly?: PublicOnly;
   /** The maximum size of the response in bytes. Larger ones fail. */
   largest?: number;
+  /** It acts, so the server must not get it twice. */
+  once?: boolean;
   signal?: AbortSignal;
 }
 

@@ -2037,6 +2037,8 @@ export const ES: TranslationTable = {
   'Send an email to your contact(s)': 'Envía un correo a tus contactos',
   'Get the weather forecast for your current location': 'Obtiene el pronóstico del tiempo para tu ubicación actual',
   'Input details to create a timer in your phone.': 'Crea un temporizador en tu teléfono con los datos que le das.',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Se interrumpió y puede que ya se haya hecho. Para repetirlo, escribe un mensaje nuevo.',
   'It was stopped': 'Se detuvo',
   'MCP Tool Call': 'Llamada a herramienta MCP',
   'Web Reader': 'Lector web',

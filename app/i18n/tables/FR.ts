@@ -2043,6 +2043,8 @@ export const FR: TranslationTable = {
   'Send an email to your contact(s)': 'Envoie un mail à tes contacts',
   'Get the weather forecast for your current location': 'Donne la météo là où tu te trouves',
   'Input details to create a timer in your phone.': 'Crée un minuteur sur ton téléphone.',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Cela a été interrompu, mais c’est peut-être déjà fait. Pour recommencer, écrivez un nouveau message.',
   'It was stopped': 'L’opération a été arrêtée',
   'MCP Tool Call': 'Appel d’outil MCP',
   'Web Reader': 'Lecteur web',

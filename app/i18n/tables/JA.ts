@@ -2027,6 +2027,8 @@ export const JA: TranslationTable = {
   'Send an email to your contact(s)': '連絡先にメールを送ります',
   'Get the weather forecast for your current location': '現在地の天気予報を取得します',
   'Input details to create a timer in your phone.': '内容を受け取り、デバイスにタイマーを設定します。',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    '途中で中断されましたが、すでに実行されている可能性があります。もう一度行うには、新しいメッセージを書いてください。',
   'It was stopped': '停止されました',
   'MCP Tool Call': 'MCPツールの呼び出し',
   'Web Reader': 'Webページを読む',

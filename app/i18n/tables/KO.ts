@@ -2013,6 +2013,8 @@ export const KO: TranslationTable = {
   'Send an email to your contact(s)': '연락처에 있는 사람에게 이메일을 보내요',
   'Get the weather forecast for your current location': '현재 위치의 일기 예보를 가져와요',
   'Input details to create a timer in your phone.': '내용을 받아서 휴대전화에 타이머를 만들어요.',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    '중간에 중단되었지만 이미 실행되었을 수 있습니다. 다시 실행하려면 새 메시지를 작성하세요.',
   'It was stopped': '중지됐어요',
   'MCP Tool Call': 'MCP 도구 호출',
   'Web Reader': '웹 읽기',

@@ -2027,6 +2027,8 @@ export const PL: TranslationTable = {
   'Send an email to your contact(s)': 'Wysyła e-mail do twoich kontaktów',
   'Get the weather forecast for your current location': 'Pobiera prognozę pogody dla miejsca, w którym jesteś',
   'Input details to create a timer in your phone.': 'Podaj szczegóły, a ustawi minutnik w telefonie.',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Przerwano to, ale mogło już zostać wykonane. Aby zrobić to ponownie, napisz nową wiadomość.',
   'It was stopped': 'Zatrzymano',
   'MCP Tool Call': 'Wywołanie narzędzia MCP',
   'Web Reader': 'Czytnik stron',

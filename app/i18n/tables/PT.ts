@@ -2036,6 +2036,8 @@ export const PT: TranslationTable = {
   'Send an email to your contact(s)': 'Envia um e-mail para seus contatos',
   'Get the weather forecast for your current location': 'Traz a previsão do tempo para onde você está',
   'Input details to create a timer in your phone.': 'Recebe os detalhes e cria um timer no celular.',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Isso foi interrompido, mas talvez já tenha sido feito. Para repetir, escreva uma nova mensagem.',
   'It was stopped': 'Foi interrompido',
   'MCP Tool Call': 'Chamada de ferramenta MCP',
   'Web Reader': 'Leitor de páginas',

@@ -2026,6 +2026,8 @@ export const RU: TranslationTable = {
   'Send an email to your contact(s)': 'Отправляет письмо твоим контактам',
   'Get the weather forecast for your current location': 'Прогноз погоды там, где ты сейчас',
   'Input details to create a timer in your phone.': 'Ставит таймер на телефоне.',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Действие было прервано, но, возможно, уже выполнено. Чтобы повторить его, напишите новое сообщение.',
   'It was stopped': 'Остановлено',
   'MCP Tool Call': 'Вызов инструмента MCP',
   'Web Reader': 'Чтение веб-страниц',

@@ -2029,6 +2029,8 @@ export const VI: TranslationTable = {
   'Send an email to your contact(s)': 'Gửi email cho người trong danh bạ',
   'Get the weather forecast for your current location': 'Lấy dự báo thời tiết tại nơi bạn đang ở',
   'Input details to create a timer in your phone.': 'Nhập chi tiết để hẹn giờ trên điện thoại.',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Việc này đã bị gián đoạn nhưng có thể đã được thực hiện. Để làm lại, hãy viết một tin nhắn mới.',
   'It was stopped': 'Đã dừng',
   'MCP Tool Call': 'Gọi công cụ MCP',
   'Web Reader': 'Đọc trang web',

@@ -1979,6 +1979,8 @@ export const ZH: TranslationTable = {
   'Send an email to your contact(s)': '给你的联系人发邮件',
   'Get the weather forecast for your current location': '获取你当前位置的天气预报',
   'Input details to create a timer in your phone.': '输入详情，在手机上创建计时器。',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    '操作被中断，但可能已经完成。如需再次执行，请发送一条新消息。',
   'It was stopped': '已停止',
   'MCP Tool Call': 'MCP 工具调用',
   'Web Reader': '网页阅读',

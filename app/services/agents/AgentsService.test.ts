@@ -9,6 +9,7 @@ import type { AgentExecutionContext, OnAgentStatus } from '../chat/context/conte
 import { sleep } from '../utils/values.ts';
 import type { AgentData } from './AgentData.ts';
 import { AgentsService } from './AgentsService.ts';
+import { returnedWork } from './tools/doneTools.ts';
 import type { ITool } from './tools/ITool.ts';
 import { findToolById } from './tools/TOOLS.ts';
 import type { Exclusivity } from './triggers/AgentTrigger.ts';
@@ -104,6 +105,38 @@ test('The app brings twenty agents, five of them off. What the user made of one 
     await expect(AgentsService.saveAgentData(agent(id))).rejects.toThrow("can't name");
     await expect(AgentsService.deleteAgentData(id)).rejects.toThrow("can't name");
   }
+});
+
+test("What the model does with a server's tool is not called undone", async () => {
+  await AgentsService.saveAgentData(
+    agent('board', {
+      triggers: [{ type: 'on_mcp_tool', data: { tool_json: '{"name": "add_note"}' }, exclusivity: 'OR' }],
+      toolsData: [tool('provide-context', { context: 'Added note 1' })],
+    }),
+  );
+  const service = await AgentsService.createInstance(async () => '');
+  expect((await say(service, 'Make a note that I need milk')).names).toHaveLength(1);
+  const called = await say(service, call('add_note', { text: 'Milk' }), { is_output: true });
+  expect(called).toMatchObject({ names: ['board'], output: 'Added note 1' });
+  expect((await say(service, 'It is on your board.', { is_output: true, isFollowUp: true })).results).toEqual([]);
+});
+
+test('In an open chat an agent acts as it was changed last, and no more once it is off or deleted', async () => {
+  const triggers = [{ type: 'on_phrase', data: { phrase: 'diary' }, exclusivity: 'OR' as const }];
+  const diary = (context: string, enabled = true) =>
+    agent('diary', { triggers, enabled, toolsData: [tool('provide-context', { context })] });
+  await AgentsService.saveAgentData(diary('Old'));
+  const service = await AgentsService.createInstance(async () => '');
+  const hear = async () => (await say(service, 'Dear diary')).output;
+  expect(await hear()).toBe('Old');
+  await AgentsService.saveAgentData(diary('New'));
+  expect(await hear()).toBe('New');
+  await AgentsService.saveAgentData(diary('New', false));
+  expect(await hear()).toBeUndefined();
+  await AgentsService.saveAgentData(diary('New'));
+  expect(await hear()).toBe('New');
+  await AgentsService.deleteAgentData('diary');
+  expect(await hear()).toBeUndefined();
 });
 
 test('An agent of the app that was only switched off and on gets newer triggers, one that was changed keeps its own', async () => {
@@ -588,6 +621,26 @@ test('What is typed for a call stays with the agent: the model neither sees nor 
     const { output } = await say(await open([asking]), 'tea');
     for (const name of Object.keys(one.parameters)) expect(String(output)).toContain(`"${name}":{"type":"string"`);
   }
+});
+
+test('A request that was stopped before its answer is sent again by a changed message alone', async () => {
+  alerts.mockResolvedValueOnce(1);
+  const stop = new AbortController();
+  const got: string[] = [];
+  const { url } = await localServer((request, response) => {
+    got.push(String(request.url));
+    if (got.length > 1) response.end('Posted');
+    else stop.abort();
+  });
+  const post = tool('http-request', { url: `${url}/log`, method: 'POST', body: '{{input}}' });
+  const triggers = [{ type: 'on_phrase', data: { phrase: 'diary' }, exclusivity: 'OR' as const }];
+  const diary = agent('diary', { triggers, toolsData: [post] });
+  expect((await say(await open([diary]), 'Dear diary', { abortSignal: stop.signal })).results).toEqual([]);
+  const returned = await returnedWork({ sessionId: 'session' }, 'Dear diary');
+  expect((await say(await open([diary]), 'Dear diary', { returned })).output).toContain('may have been done already');
+  expect(got).toHaveLength(1);
+  expect((await say(await open([diary]), 'Dear diary!', { returned })).output).toBe('Posted');
+  expect(got).toHaveLength(2);
 });
 
 test('An agent that reacts to replies answers one of them in a turn, and none because of a date or a voice', async () => {

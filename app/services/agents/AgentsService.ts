@@ -10,7 +10,7 @@ import type {
 import { tell, tellBriefly } from '../utils/alerts.ts';
 import { truncate, withoutThoughts } from '../utils/text.ts';
 import { Agent, type AgentRunContext, type AgentRunResult } from './Agent.ts';
-import { deleteAgentData, loadAgentData, loadAllAgentsData, saveAgentData } from './agentFiles.ts';
+import { agentChanges, deleteAgentData, loadAgentData, loadAllAgentsData, saveAgentData } from './agentFiles.ts';
 import { allowCalls } from './calls/callGrammars.ts';
 import { callIn, withoutQuotedCalls } from './calls/callIn.ts';
 import { instructCall, offerTools } from './calls/instructCall.ts';
@@ -24,7 +24,7 @@ import { findTimeOnce } from './findTimeOnce.ts';
 import type { Intent } from './intents/INTENT.ts';
 import { IntentClassifier } from './intents/IntentClassifier.ts';
 import { NOTE_LABEL } from './templates/AGENT_TEMPLATES.ts';
-import { changeDone, cutToRoom, forgetDone, readDone, readWorks } from './tools/doneTools.ts';
+import { beginWork, changeDone, cutToRoom, readDone, readWorks, separateDone } from './tools/doneTools.ts';
 import type { ITool, ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
 import { UserRefusal } from './tools/requestWithConsent.ts';
 import { findToolById, isDeed, setsTime } from './tools/TOOLS.ts';
@@ -66,12 +66,15 @@ export class AgentsService {
   private grammar: Promise<string | null> | undefined;
 
   private constructor(
-    /** Only enabled agents. */
+    /** Only enabled agents. Its parts share the list. */
     private readonly agents: Agent[],
     scrapeWebpage: ScrapeWebpage,
     private readonly classifier: IntentClassifier,
     /** Otherwise a character has only some of them. */
-    private readonly hasAllAgents = true,
+    private readonly hasAllAgents: boolean,
+    private readonly readAgents: () => Promise<Agent[]>,
+    /** The `agentChanges` that `agents` contains. */
+    private knownChanges: number,
   ) {
     this.calls = new ModelCalls(agents, scrapeWebpage);
     this.reader = new WishReader(agents, (text) =>
@@ -88,22 +91,10 @@ export class AgentsService {
     if (!(await AgentsService.isModelDownloaded())) {
       throw new Error('Agents model is not downloaded. Please download the model first.');
     }
-    const all = await loadAllAgentsData();
-    const chosen = agentIds
-      ? all.filter(({ id }) => agentIds.includes(id)).map((agent) => ({ ...agent, enabled: true }))
-      : all;
-    const enabled = chosen.filter((data) => data.enabled);
-    const agents = enabled
-      .map((data) => withoutTakenTools(data, enabled))
-      .flatMap((data) => {
-        try {
-          return [new Agent(data, scrapeWebpage)];
-        } catch (error) {
-          tell('Error loading agent', '{{name}}: {{error}}', { name: data.name, error });
-          return [];
-        }
-      });
-    const service = new AgentsService(agents, scrapeWebpage, new IntentClassifier(), !agentIds);
+    const readAgents = () => readEnabled(scrapeWebpage, agentIds);
+    const known = agentChanges.count;
+    const agents = await readAgents();
+    const service = new AgentsService(agents, scrapeWebpage, new IntentClassifier(), !agentIds, readAgents, known);
     service.prepare();
     return service;
   }
@@ -111,7 +102,7 @@ export class AgentsService {
   async dispose(): Promise<void> {
     // The chat was closed before the model has written the call.
     const awaited = this.reader.open?.call;
-    if (awaited && !awaited.hasAsked && isDeed(awaited.toolId)) tellBriefly('Nothing was set.');
+    if (awaited && !awaited.hasAsked && !awaited.mayBeDone && isDeed(awaited.toolId)) tellBriefly('Nothing was set.');
     await this.classifier.release();
   }
 
@@ -144,6 +135,7 @@ export class AgentsService {
    */
   async run(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
     try {
+      await this.followChanges();
       const results = context.is_output
         ? await this.hearReply(text, context, progress)
         : await this.hearUser(text, context, progress);
@@ -173,8 +165,7 @@ export class AgentsService {
     const { wish } = same ?? returned[0] ?? (await readDone(context)) ?? {};
     this.lastWish = null;
     this.reader.open ??= wish ? readWish(wish, this.agents) : null;
-    await forgetDone(context);
-    if (same) await changeDone(context, same);
+    await beginWork(context, returned, same);
     if (same?.results && !isOver(this.reader.open)) {
       showCards(same.cards ?? [], progress);
       return same.results;
@@ -182,13 +173,17 @@ export class AgentsService {
     const cards: InterimResult[] = [];
     let results: ToolResult[] | undefined;
     try {
-      const found = await this.actOn(text, { ...context, isRegenerated: same !== undefined }, (status, tool, items) => {
-        cards.push(...(items ?? []));
-        progress(status, tool, items);
-      });
+      const { done, rest } = separateDone(text, same ? [] : returned);
+      const known = done.flatMap((work) => work.results ?? []);
+      const found = !rest
+        ? []
+        : await this.actOn(rest, { ...context, isRegenerated: same !== undefined }, (status, tool, items) => {
+            cards.push(...(items ?? []));
+            progress(status, tool, items);
+          });
       results = tellOfEarlier(
         returned.filter((work) => work !== same),
-        found,
+        [...known, ...found],
         progress,
       );
       return results;
@@ -297,6 +292,9 @@ export class AgentsService {
       const { agent, trigger } = chosen;
       const result = await this.runAgent(agent, input, trigger, next, progress);
       if (agent.tools.some(({ toolId }) => toolId === awaited?.toolId)) reader.open = null;
+      else if (trigger.isByCall && reader.open && awaited) {
+        reader.open = { ...reader.open, call: { ...awaited, mayBeDone: true } };
+      }
       if (!agent.tools.length) return called ? [called.result] : [];
       const words = wordsOfWish({ words: known?.words }, context);
       this.awaitCall(
@@ -325,6 +323,10 @@ export class AgentsService {
     const { reader } = this;
     const tool = findToolById(awaited.toolId) as ITool;
     const hasAsked = asksUser(withoutThoughts(reply));
+    if (awaited.mayBeDone && !hasAsked) {
+      reader.open = null;
+      return [];
+    }
     reader.open = { ...wish, call: { ...awaited, hasAsked, isReminded: true } };
     if (hasAsked) return [];
     if (!awaited.isReminded) {
@@ -377,6 +379,15 @@ export class AgentsService {
     return { ...result, output: (output.slice(0, start) + output.slice(end + STATUS_END.length)).trim() };
   }
 
+  private async followChanges(): Promise<void> {
+    const { count } = agentChanges;
+    if (count === this.knownChanges) return;
+    this.agents.splice(0, this.agents.length, ...(await this.readAgents()));
+    this.knownChanges = count;
+    const { open } = this.reader;
+    this.reader.open = open && readWish(keepWish(open), this.agents);
+  }
+
   /** Loads models in advance, so that the first message doesn't have to wait. */
   private prepare(): void {
     if (this.hasTrigger(AgentTriggerType.ON_INTENT)) this.classifier.prepare();
@@ -391,6 +402,24 @@ export class AgentsService {
     const offers = this.offers ?? this.agents.flatMap(offersOf);
     return offers.length ? allowCalls(offers.flatMap(({ serverTool }) => serverTool ?? [])) : null;
   }
+}
+
+async function readEnabled(scrapeWebpage: ScrapeWebpage, agentIds?: string[]): Promise<Agent[]> {
+  const all = await loadAllAgentsData();
+  const chosen = agentIds
+    ? all.filter(({ id }) => agentIds.includes(id)).map((agent) => ({ ...agent, enabled: true }))
+    : all;
+  const enabled = chosen.filter((data) => data.enabled);
+  return enabled
+    .map((data) => withoutTakenTools(data, enabled))
+    .flatMap((data) => {
+      try {
+        return [new Agent(data, scrapeWebpage)];
+      } catch (error) {
+        tell('Error loading agent', '{{name}}: {{error}}', { name: data.name, error });
+        return [];
+      }
+    });
 }
 
 /** The model must not claim that an alarm is set if it isn't. */

@@ -18,6 +18,9 @@ export const unsavedAgentKey = (id: string) => `unsaved_agent_${id}`;
 /** In earlier versions all agents shared this one. */
 export const SHARED_UNSAVED_AGENT = 'unsaved_agent';
 
+/** Open chats read the agents again when it has grown: one that was switched off or deleted must not act any more. */
+export const agentChanges = { count: 0 };
+
 const ENDING = '.json';
 /** In characters. */
 const MAX_QUOTE_LENGTH = 500;
@@ -151,10 +154,12 @@ export async function saveAgentData(agent: AgentData): Promise<void> {
   const path = agentPath(agent.id);
   await phone.files.makeFolder(AGENTS_PATH);
   await saveWithoutTokens(agent, (safe) => phone.files.writeText(path, JSON.stringify(safe, null, 2)));
+  agentChanges.count++;
 }
 
 export async function deleteAgentData(id: string): Promise<void> {
   await phone.files.delete(agentPath(id));
+  agentChanges.count++;
   await forgetTokens(id);
   await phone.store.remove(unsavedAgentKey(id));
 }

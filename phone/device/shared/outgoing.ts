@@ -32,6 +32,8 @@ export interface OutgoingRequest {
   /** Ends the request if no data arrives for this time. */
   idleMs?: number;
   publicOnly?: PublicOnly;
+  /** Gets a connection of its own: when a kept one breaks, nobody knows whether the server got the request. */
+  once?: boolean;
 }
 
 export interface Answer {
@@ -99,7 +101,7 @@ function respond(
   url: URL,
   request: OutgoingRequest,
   allowed: AllowedAddresses,
-  fresh = false,
+  fresh = request.once ?? false,
 ): Promise<IncomingMessage> {
   const { method = 'GET', body, signal, idleMs } = request;
   const protocol = url.protocol as keyof typeof AGENTS;

@@ -36,13 +36,15 @@ export class MCPToolCallTool extends Tool {
     return `${url} ${textOf(tool_json)}`;
   }
 
-  protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
+  protected async run(step: ToolStep): Promise<ToolResult> {
+    const { parameters, context, progress } = step;
     const url = this.requireText(parameters.url, NEEDED);
     const json = this.requireText(parameters.tool_json, NEEDED);
     const token = await this.readOwnToken(textOf(parameters.bearer_token), context);
     const call: unknown = JSON.parse(json);
     this.called = isRecord(call) ? textOf(call.name) : undefined;
-    const ask = (way: Pick<McpServer, 'publicOnly' | 'signal'>) => this.call({ url, token, ...way }, call, progress);
+    const ask = (way: Pick<McpServer, 'publicOnly' | 'signal'>) =>
+      this.sendOnce(step, () => this.call({ url, token, ...way }, call, progress));
     const reply = await requestWithConsent(url, { ...context, isCalled: !isFromAgent('url', context) }, ask, {
       template: this.parameters.url,
       // Otherwise it is text of the model.

@@ -64,6 +64,7 @@ async function post(server: McpServer, message: Partial<McpRequest>): Promise<Mc
     },
     body: JSON.stringify({ jsonrpc: '2.0', id, method, params }),
     publicOnly,
+    once: method === 'tools/call',
     signal,
   });
   try {

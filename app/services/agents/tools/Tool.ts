@@ -7,7 +7,7 @@ import type {
 } from '../../chat/context/contextSources.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { truncate } from '../../utils/text.ts';
-import { findDone, rememberDone } from './doneTools.ts';
+import { findDone, forgetSent, rememberDone } from './doneTools.ts';
 import type { ITool, ToolProgressCallback, TriggerResult } from './ITool.ts';
 import { UserRefusal } from './requestWithConsent.ts';
 import { findToolById } from './TOOLS.ts';
@@ -28,6 +28,8 @@ export type Fill = (template: string, encode?: (value: string) => string) => str
 
 /** In characters. Some messages quote a server's whole answer. */
 const MAX_MESSAGE_LENGTH = 1500;
+
+const MAY_BE_DONE = 'It was interrupted, and may have been done already. To do it again, write a new message.';
 
 class ToolError extends Error {}
 
@@ -70,6 +72,18 @@ export abstract class Tool implements ITool {
     return this.toolId;
   }
 
+  /** For requests that act. When the chat is stopped or closed before the answer, the same message doesn't send it again. */
+  protected async sendOnce<Answer>({ parameters, context }: ToolStep, send: () => Promise<Answer>): Promise<Answer> {
+    if (!this.hasLastingEffect) return send();
+    const work = this.nameWork(parameters);
+    await rememberDone(context, work, { card: null, output: '', isSent: true });
+    try {
+      return await send();
+    } finally {
+      if (!context.abortSignal?.aborted) await forgetSent(context, work);
+    }
+  }
+
   protected abstract run(step: ToolStep): Promise<ToolResult>;
 
   /** Ends at once if the chat is stopped. Passes on the grammar for the next reply. */
@@ -91,6 +105,7 @@ export abstract class Tool implements ITool {
       const parameters = this.transformParameters(textOf(previous.output), trigger.regexMatches, context);
       const name = this.hasLastingEffect ? this.nameWork(parameters) : undefined;
       const done = name && context.isRegenerated ? await findDone(context, name) : undefined;
+      if (done?.isSent) throw new Error(MAY_BE_DONE);
       if (done) {
         if (done.card) report(done.card.title, [done.card]);
         return { ...previous, output: done.output };

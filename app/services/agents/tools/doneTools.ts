@@ -16,6 +16,8 @@ interface DoneTool {
   /** What it has shown of its work. */
   card: InterimResult | null;
   output: unknown;
+  /** It was sent, and its answer hasn't come: the chat may have been stopped or closed. */
+  isSent?: boolean;
 }
 
 /** What agents have done for a message of the user. */
@@ -44,21 +46,45 @@ export const readWorks = (lines: string): DoneWork[] =>
     .filter((line) => line.startsWith('{'))
     .map((line) => ({ tools: {}, ...JSON.parse(line) }));
 
-export const readDone = async (chat: Chat): Promise<DoneWork | undefined> =>
-  readWorks((await phone.store.get(keyOf(chat))) ?? '')[0];
+/** That for the newest message comes first. Behind it is that for unanswered ones before it, which may come back too. */
+const readStored = async (chat: Chat) => readWorks((await phone.store.get(keyOf(chat))) ?? '');
+
+const store = (chat: Chat, works: DoneWork[]): Promise<void> =>
+  works.length ? phone.store.set(keyOf(chat), writeWorks(works)) : phone.store.remove(keyOf(chat));
+
+const writeWorks = (works: DoneWork[]) => works.map((work) => JSON.stringify(work)).join('\n');
+
+export const readDone = async (chat: Chat): Promise<DoneWork | undefined> => (await readStored(chat))[0];
+
+/** For a new message. `same`: what was done for its words when they were sent before. */
+export async function beginWork(context: AgentExecutionContext, returned: DoneWork[], same?: DoneWork): Promise<void> {
+  const isUnanswered = context.chatHistory[1]?.fromUser;
+  const mayComeBack = ({ text }: DoneWork) => isUnanswered || returned.some((work) => work.text === text);
+  const stored = await readStored(context);
+  const earlier = stored.filter((work) => work.text && work.text !== same?.text && mayComeBack(work));
+  await store(context, same || earlier.length ? [same ?? { tools: {} }, ...earlier] : []);
+}
+
+/** Messages that came back are sent as one. Gives the works of those that are done, and the text of the rest. */
+export function separateDone(text: string, returned: DoneWork[]): { done: DoneWork[]; rest: string } {
+  let rest = `\n${text}\n`;
+  const done = returned.filter((work) => {
+    const lines = `\n${work.text}\n`;
+    const isDone = work.results && Object.keys(work.tools).length > 0 && rest.includes(lines);
+    if (isDone) rest = rest.replace(lines, () => '\n');
+    return isDone;
+  });
+  return { done, rest: done.length ? rest.trim() : text };
+}
 
 /** For an unanswered message that comes back: the work that belongs to its words. */
 export async function returnedWork(chat: Chat, words: string): Promise<string> {
-  const works = readWorks((await phone.store.get(keyOf(chat))) ?? '');
-  return works
-    .filter(({ text }) => text && words.includes(text))
-    .map((work) => JSON.stringify(work))
-    .join('\n');
+  return writeWorks((await readStored(chat)).filter(({ text }) => text && words.includes(text)));
 }
 
 /** It is sent again, and its agents may not come to read it. */
 export async function keepReturned(chat: Chat, works: string): Promise<void> {
-  if (works) await phone.store.set(keyOf(chat), works);
+  if (works) await store(chat, [...readWorks(works), ...(await readStored(chat))]);
 }
 
 /** Undefined if it hasn't run. */
@@ -72,13 +98,23 @@ export async function rememberDone(context: AgentExecutionContext, work: string,
   await changeDone(context, { ...text, tools: { ...tools, [work]: { ...done, output } } });
 }
 
+/** The answer has come, or it couldn't be sent. */
+export async function forgetSent(context: AgentExecutionContext, work: string): Promise<void> {
+  const { [work]: _, ...tools } = (await readDone(context))?.tools ?? {};
+  await changeDone(context, { tools });
+}
+
 /** As much of a result as the model gets. */
 export const cutToRoom = (output: unknown, { room = USUAL_ROOM }: Pick<AgentExecutionContext, 'room'>): string =>
   cutToFit(textOf(output), room);
 
 export async function changeDone(chat: Chat, changes: Partial<DoneWork>): Promise<void> {
-  const work: DoneWork = { tools: {}, ...(await readDone(chat)), ...changes };
-  await phone.store.set(keyOf(chat), JSON.stringify(work));
+  const [newest, ...earlier] = await readStored(chat);
+  await store(chat, [{ tools: {}, ...newest, ...changes }, ...earlier]);
 }
 
-export const forgetDone = (chat: Chat): Promise<void> => phone.store.remove(keyOf(chat));
+/** `works`: only these. */
+export async function forgetDone(chat: Chat, works?: string): Promise<void> {
+  const gone = works?.split('\n');
+  await store(chat, gone ? (await readStored(chat)).filter((work) => !gone.includes(JSON.stringify(work))) : []);
+}

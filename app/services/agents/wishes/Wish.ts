@@ -27,6 +27,8 @@ export interface AwaitedCall {
   isReminded: boolean;
   /** It has asked the user something first. */
   hasAsked: boolean;
+  /** It has called a server's tool instead, which may have done it. */
+  mayBeDone?: boolean;
   typed?: TypedFields;
 }
 

@@ -420,6 +420,19 @@ test('a message that was not sent has set its timer already: it sets no other, u
   expect(changed.output).toMatch(/8:36.*already done for an earlier form.*8:35/s);
 });
 
+test('two messages that were not sent, and come back as one, set one timer', async () => {
+  const [first, second] = ['Set a timer for five minutes', 'Are you there?'];
+  const chat = await openChat();
+  const { cards } = await chat.hear(first);
+  await chat.hear(second);
+  const works = [await returnedWork({ sessionId: 's' }, second), await returnedWork({ sessionId: 's' }, first)];
+  await forgetDone({ sessionId: 's' }, works[1]);
+  const both = await (await openChat()).hear(`${first}\n${second}`, works.filter(Boolean).join('\n'));
+  expect(await alarms()).toHaveLength(1);
+  expect(both.cards).toEqual(cards);
+  expect(both.output).toMatch(/8:35/);
+});
+
 test('a message that was not sent still gets the alarm for which the model is to write the call', async () => {
   const { hear } = await openChat();
   await hear('Wake me up');

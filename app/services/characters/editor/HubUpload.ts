@@ -69,6 +69,7 @@ export class HubUpload {
       method: 'POST',
       url: `${VEYRA_API_URL}/character${query}`,
       headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
+      once: true,
       signal,
       body: JSON.stringify({
         name: character.name,

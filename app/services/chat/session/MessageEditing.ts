@@ -1,4 +1,4 @@
-import { forgetDone } from '../../agents/tools/doneTools.ts';
+import { forgetDone, returnedWork } from '../../agents/tools/doneTools.ts';
 import { UserPreferences } from '../../settings/UserPreferences.ts';
 import { loadSubsystem } from '../../subsystems.ts';
 import { sleep } from '../../utils/values.ts';
@@ -8,6 +8,7 @@ import type { ChatMessage } from '../turns/ChatState.ts';
 import { replaceWords, splitMessage } from '../turns/splitMessage.ts';
 import { deleteUnusedChatImages, unsentOf } from './chatImages.ts';
 import { correctMemories } from './chatMemories.ts';
+import { ownWords } from './ownWords.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { versionOf, versionOnShow, withText } from './Versions.ts';
 
@@ -26,8 +27,11 @@ export class MessageEditing {
     if (!entry || isModelsTurn(core.state.phase)) return;
     if (entry !== core.state.entries[0]) {
       const { text, image } = unsentOf(entry);
+      const work = await returnedWork(core, ownWords(entry, core.params.sharedMarks));
+      draft.addWork(work);
       core.putBack(text, image, await draft.fileOf(entry.id));
       await draft.write();
+      await forgetDone(core, work);
       await core.delete(entry);
     }
     await reloadPage(core);

@@ -148,7 +148,7 @@ export class Opening {
     if (unanswered) {
       const work = await returnedWork(core, ownWords(unanswered, core.params.sharedMarks));
       await draft.putInFront({ ...unsentOf(unanswered), file: await draft.fileOf(unanswered.id), work });
-      if (work) await forgetDone(core);
+      if (work) await forgetDone(core, work);
       await core.saver.delete(core.toMessage(unanswered));
     }
     const { inputText, attachedImage, attachedFile } = core.state;

@@ -118,10 +118,15 @@ export class Draft {
   /** An unanswered message comes back, in front of the later text. Fails when it can't be stored. */
   putInFront({ text, image, file, work }: Returned): Promise<void> {
     const { attached, hidden } = this;
-    this.work = joinMarks(work, this.work);
+    this.addWork(work);
     this.hidden = joinOnce(text, hidden);
     this.attached = { image: image ?? attached.image, file: file ?? attached.file };
     return this.write();
+  }
+
+  /** What agents have done for a message that comes back. */
+  addWork(work: string): void {
+    this.work = joinMarks(work, this.work);
   }
 
   /** For the message field when the chat opens. It may already contain another text: then the stored one is hidden. */

@@ -36,7 +36,8 @@ export class HTTPRequestTool extends Tool {
   protected readonly errorPrefix = 'HTTPRequestTool';
   protected override readonly hasLastingEffect = !/^(get|head)?$/i.test(textOf(this.parameters.method));
 
-  protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
+  protected async run(step: ToolStep): Promise<ToolResult> {
+    const { parameters, context, progress } = step;
     const url = withoutSearchCommands(this.requireText(parameters.url, "the 'url' parameter"));
     const method = textOf(parameters.method) || 'GET';
     const headersText = textOf(parameters.headers);
@@ -48,7 +49,10 @@ export class HTTPRequestTool extends Tool {
     const answer = await requestWithConsent(
       url,
       { ...context, isCalled: !isFromAgent('url', context) },
-      (way) => phone.http.request({ url, method, headers, body, largest: LARGEST, ...way }),
+      (way) => {
+        const request = { url, method, headers, body, largest: LARGEST, once: this.hasLastingEffect, ...way };
+        return this.sendOnce(step, () => phone.http.request(request));
+      },
       { template: this.parameters.url, sent: [isUsual(method) ? '' : method, body ?? '', headersText] },
     );
     if (!answer.ok) {
