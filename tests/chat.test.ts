@@ -312,6 +312,8 @@ it('PageUp skips none of 1,000 lines, and an edited one stays where it is', asyn
       return seen.map((line) => Number(line.textContent?.slice(5)));
     });
   await expect.poll(inView).toContain(1000);
+  // The rest is drawn after the first lines. A movement that begins at that moment may jump.
+  await messages().getByText('Line 971', { exact: true }).waitFor({ state: 'attached' });
   await messages().focus();
   for (let oldest = Math.min(...(await inView())); oldest > 930; oldest = Math.min(...(await inView()))) {
     await page.keyboard.press('PageUp');

@@ -1,6 +1,8 @@
 import { type ReactElement, type ReactNode, startTransition, useEffect, useMemo, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
+import { space } from '../../../design/theme.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import type { ChatMessage, ChatState } from '../../services/chat/turns/ChatState.ts';
 import { Spinner } from '../pictures/Spinner.tsx';
@@ -26,6 +28,8 @@ interface Props {
 const FIRST_ROWS = 9;
 /** More rows than messages, so that new messages don't remove old ones from the list. */
 const NEW_ROWS = 10;
+
+const SPINNER = 20;
 
 /** The messages of any kind of chat. While a reply is being written, only its own row is drawn again. */
 export function ChatLines({ chat, row, beginning, below, inCard }: Props) {
@@ -64,7 +68,15 @@ export function ChatLines({ chat, row, beginning, below, inCard }: Props) {
     <MessageScroller
       ref={talk}
       messages={messages}
-      above={hasOlder ? <Spinner size={20} /> : beginning}
+      above={
+        hasOlder ? (
+          <View style={styles.older}>
+            <Spinner size={SPINNER} />
+          </View>
+        ) : (
+          beginning
+        )
+      }
       below={below}
       busy={busy}
       inCard={inCard}
@@ -73,3 +85,8 @@ export function ChatLines({ chat, row, beginning, below, inCard }: Props) {
     />
   );
 }
+
+const styles = StyleSheet.create({
+  // The spinner appears late. If the list grew then, the browser would stop a scrolling that has just begun.
+  older: { height: SPINNER + 2 * space.l },
+});
