@@ -1,16 +1,29 @@
 /** Maximum time (ms) and distance (pixels) between both taps. */
 const MAX_INTERVAL = 350;
 const MAX_DISTANCE = 24;
+/** For a tap that has closed a window: some people double-click this slowly, and press what lay below it. */
+const AFTER_WINDOW = 1000;
 
 const ACTIVE = 'button, a, input, textarea, [role], [tabindex]';
+/** Not what surrounds a window. Whoever closes a menu there may want to press what it has covered. */
+const CONTROL = 'button, a, [role]:not([aria-modal])';
 const LATER = ['touchstart', 'touchend', 'pointerup', 'mousedown', 'mouseup', 'click'] as const;
+
+interface Tap {
+  element: Element | null;
+  /** The window whose control was pressed. */
+  window: Element | null;
+  at: number;
+  x: number;
+  y: number;
+}
 
 /**
  * Ignores the second tap of a double tap if there is another element now, for example because a dialog has opened or
  * closed.
  */
 export function ignoreDoubleTaps(): void {
-  let first = { element: null as Element | null, at: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
+  let first: Tap = { element: null, window: null, at: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
   let isStray = false;
   const stop = (event: Event) => {
     event.stopImmediatePropagation();
@@ -22,10 +35,17 @@ export function ignoreDoubleTaps(): void {
     (event) => {
       if (!event.isPrimary) return;
       const { timeStamp: at, clientX: x, clientY: y } = event;
-      const element = (event.target as Element).closest(ACTIVE);
-      const isSecond = at - first.at < MAX_INTERVAL && Math.hypot(x - first.x, y - first.y) < MAX_DISTANCE;
-      isStray = isSecond && !isSame(first.element, element);
-      first = { element: isStray ? first.element : element, at, x, y };
+      const target = event.target as Element;
+      const element = target.closest(ACTIVE);
+      const isNear = Math.hypot(x - first.x, y - first.y) < MAX_DISTANCE;
+      const hasClosed = first.window !== null && !first.window.contains(target);
+      const isAfterWindow = hasClosed && isNear && at - first.at < AFTER_WINDOW;
+      isStray = isAfterWindow || (isNear && at - first.at < MAX_INTERVAL && !isSame(first.element, element));
+      // However often it is pressed, the wait after a window ends.
+      if (!isAfterWindow) {
+        const window = target.closest(CONTROL)?.closest('[aria-modal]') ?? null;
+        first = isStray ? { ...first, at, x, y } : { element, window, at, x, y };
+      }
       if (isStray) stop(event);
     },
     { capture: true },

@@ -32,8 +32,8 @@ const POLITE = oneOf(
   "let's",
   'go (?:ahead )?and',
 );
-/** Many keyboards write "don’t". */
-const withAnyApostrophe = (source: string) => source.replace(/'(?!")/g, "['’]");
+/** Many keyboards write "don’t", and many people "dont". */
+const withAnyApostrophe = (source: string) => source.replace(/'(?!")/g, "['’]?");
 const request = (...forms: string[]) =>
   withAnyApostrophe(`${START}\\s{0,9}(?:${POLITE}\\s{1,9}){0,6}${oneOf(...forms)}`);
 const pattern = (...forms: string[]) => `/${request(...forms)}/i`;
@@ -62,6 +62,7 @@ export const ALARM_REQUEST = pattern(
   "make sure (?:that )?i(?:'m| am) (?:up|awake|out of bed)\\b",
   `${WANT} to be (?:woken|reminded|woken up)\\b`,
   `(?:set|put|add|schedule|start|give me|get me|new|another|${WANT}|(?:make|create)(?= (?:an?|another|new|me)\\b))\\s+${words(4, 'to\\b', 'timers?\\b')}(?:alarms?|reminders?)\\b(?! clocks?\\b)`,
+  'set (?:my|the|an) alarm clock\\b',
   '(?:an? )?(?:alarm|reminder)\\b(?= ?(?:for|at|in|on|to|:|,|\\d|tomorrow|tonight|please|pls))',
 );
 
