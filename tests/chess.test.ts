@@ -53,7 +53,7 @@ it('pieces can be moved by tap and by drag, and the character talks', async () =
   await page.getByText('Game on! You first!').waitFor({ state: 'detached' });
 });
 
-it('can be played with keyboard and screen reader, and the browser asks before a reload', async () => {
+it('can be played with keyboard and screen reader, and goes on after a reload', async () => {
   const { page } = app;
   const hears = (text: string | RegExp) => page.getByText(text).waitFor({ state: 'attached' });
   const press = async (...keys: string[]) => {
@@ -69,9 +69,9 @@ it('can be played with keyboard and screen reader, and the browser asks before a
   await answer;
   expect(await square('a3').getAttribute('aria-label')).toBe('a3, white pawn');
 
-  const asked = page.waitForEvent('dialog');
-  await page.close({ runBeforeUnload: true });
-  const dialog = await asked;
-  expect(dialog.type()).toBe('beforeunload');
-  await dialog.dismiss();
+  await page.reload();
+  await page.getByTestId('WelcomeScreen').waitFor();
+  await app.control('openRoute', 'ViduvuzUredaAppScreen');
+  await square('a3').waitFor();
+  expect(await square('a3').getAttribute('aria-label')).toBe('a3, white pawn');
 });

@@ -151,6 +151,43 @@ it('after a failed check the lock leads back to the open chat, where the draft i
   await expect.poll(() => field.inputValue()).toBe('Half a sentence');
 });
 
+it('after a failed check nobody can answer a question, but stop an alarm', async () => {
+  const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' }, 'success');
+  await page.getByTestId('WelcomeScreen').waitFor();
+  await page.evaluate(() => {
+    const ask = async (title: string, style?: 'cancel') => {
+      const answer = await veyraPhone.alerts.show(title, '', [{ text: 'Cancel', style }, { text: 'Delete' }]);
+      await veyraPhone.store.set(title, String(answer));
+    };
+    // The lock cancels this one, because its screen is gone.
+    void ask('Delete the letters?', 'cancel');
+    void ask('Delete the pictures?');
+  });
+  const answerTo = (title: string) => page.evaluate((key) => veyraPhone.store.get(key), title);
+  const canPress = (name: string) =>
+    button(page, name)
+      .click({ trial: true, timeout: 2000 })
+      .then(
+        () => true,
+        () => false,
+      );
+  expect(await canPress('Delete')).toBe(true);
+  await app.control('biometrics', 'cancelled');
+  await comeBack(page);
+  await button(page, 'Unlock').waitFor();
+  expect(await canPress('Delete')).toBe(false);
+  await page.keyboard.press('Enter');
+  await page.evaluate(() => veyraPhone.notices.show({ title: 'Pills', channelId: 'alarms', category: 'alarm' }));
+  await button(page, 'Stop').click();
+  await button(page, 'Stop').waitFor({ state: 'detached' });
+  expect([await answerTo('Delete the letters?'), await answerTo('Delete the pictures?')]).toEqual(['0', null]);
+
+  await app.control('biometrics', 'success');
+  await button(page, 'Unlock').click();
+  await button(page, 'Delete').click();
+  await expect.poll(() => answerTo('Delete the pictures?')).toBe('1');
+});
+
 it('another window can take over while the lock asks, and give back', async () => {
   const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' }, 'success');
   await page.getByTestId('WelcomeScreen').waitFor();

@@ -1,30 +1,49 @@
-import { useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
+import { refuseQuestions } from '../../phone/page/alerts.tsx';
 import { coverPage } from '../../phone/page/dialogs/coverPage.ts';
+import { overlays } from '../../phone/page/dialogs/overlay.tsx';
 import { t } from '../i18n/translation.ts';
 import { giveFocus } from './focus.web.ts';
 import { LockView } from './LockView.tsx';
 
 const ABOVE_ALL = 15_000;
+const ABOVE_DIALOGS = 10_000;
+
+interface Props {
+  /** Then notices show above it, without their texts, so that an alarm can be stopped. */
+  isLocked: boolean;
+  /** Missing while the browser is asking. */
+  onUnlock: (() => void) | undefined;
+}
 
 /** Lies over the app, the assistant and all dialogs. They stay as they are, but can't be read or used. */
-export function LockCover() {
+export function LockCover({ isLocked, onUnlock }: Props) {
   const [place] = useState(() => document.createElement('div'));
-  useLayoutEffect(() => coverApp(place), [place]);
+  useLayoutEffect(() => coverApp(place, isLocked), [place, isLocked]);
+  useEffect(() => {
+    if (isLocked) refuseQuestions();
+  }, [isLocked]);
   return createPortal(
-    <View role="dialog" aria-modal aria-label={t('Veyra is locked')} style={styles.cover}>
-      <LockView />
+    // The back button doesn't leave the page while a modal dialog is open.
+    <View
+      role="dialog"
+      aria-modal={!onUnlock}
+      aria-label={t('Veyra is locked')}
+      style={[styles.cover, { zIndex: isLocked ? ABOVE_DIALOGS : ABOVE_ALL }]}
+    >
+      <LockView onUnlock={onUnlock} />
     </View>,
     place,
   );
 }
 
 /** Returns a function that uncovers it. */
-function coverApp(place: HTMLElement): () => void {
+function coverApp(place: HTMLElement, isLocked: boolean): () => void {
   const focused = document.activeElement as HTMLElement | null;
   document.body.append(place);
-  const uncover = coverPage(place, ABOVE_ALL);
+  const uncover = isLocked ? coverPage(place, ABOVE_DIALOGS, overlays) : coverPage(place, ABOVE_ALL);
   return () => {
     uncover();
     place.remove();
@@ -33,5 +52,5 @@ function coverApp(place: HTMLElement): () => void {
 }
 
 const styles = StyleSheet.create({
-  cover: { position: 'fixed', inset: 0, zIndex: ABOVE_ALL } as object,
+  cover: { position: 'fixed', inset: 0 } as object,
 });

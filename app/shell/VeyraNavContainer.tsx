@@ -14,7 +14,6 @@ import type { StartUpState } from '../services/startup/StartUpState.ts';
 import { tell } from '../services/utils/alerts.ts';
 import { HistoryDrawer } from './HistoryDrawer.tsx';
 import { LockCover } from './LockCover.web.tsx';
-import { LockView } from './LockView.tsx';
 import { container, navigate, onNavigatorReady } from './navigator.ts';
 import { SharedText } from './SharedText.tsx';
 import { Splash } from './Splash.tsx';
@@ -39,22 +38,25 @@ const OPEN_DRAWER = { routes: [{ name: 'Main' }], history: [{ type: 'drawer', st
 
 /** The whole interface. `children` are shown over the screens. */
 export function VeyraNavContainer({ children }: { children: ReactNode }) {
+  const state = useStartUp();
   const { isOpen: isAsking } = useStore(appLock.prompt);
+  const isLocked = state.phase === 'locked';
   return (
     <>
-      <Place isAsking={isAsking}>{children}</Place>
-      {isAsking ? <LockCover /> : null}
+      <Place state={state}>{children}</Place>
+      {isAsking || isLocked ? (
+        <LockCover isLocked={isLocked} onUnlock={isAsking ? undefined : () => void appLock.localAuth()} />
+      ) : null}
     </>
   );
 }
 
-/** Splash screen, lock, or the screens with the drawer. */
-function Place({ isAsking, children }: { isAsking: boolean; children: ReactNode }) {
-  const state = useStartUp();
+/** Splash screen, or the screens with the drawer. Nothing while the app is locked. */
+function Place({ state, children }: { state: StartUpState; children: ReactNode }) {
   const places = useRef<InitialState>(undefined);
   const loaded = useLoaded(state);
   const { isLoaded } = useGlobalState();
-  if (state.phase === 'locked') return isAsking ? null : <LockView onUnlock={() => void appLock.localAuth()} />;
+  if (state.phase === 'locked') return null;
   if (loaded !== state || !isLoaded) return <Splash />;
   return (
     <>

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
 import { Button } from '../../design/Button.tsx';
 import { Dialog } from '../../design/Dialog.tsx';
@@ -19,7 +19,7 @@ const TYPING_RESTS_MS = 500;
 /** In characters. Some errors contain a whole server response, which would freeze the page. */
 const LONGEST_MESSAGE = 5000;
 
-/** The answer of an alert that was closed without a button. */
+/** The answer to a dialog that was closed without a button. */
 const CLOSED = -1;
 const GONE: ConnectionState[] = ['lost', 'replaced'];
 /** What browsers say of code that they could not load. */
@@ -65,6 +65,24 @@ function whenTypingRests<Answer>(show: () => Promise<Answer>): Promise<Answer> {
   });
 }
 
+/** They close the open questions without consent. */
+const refusals = new Set<() => void>();
+
+function useRefusal(refuse: (() => void) | undefined): void {
+  useEffect(() => {
+    if (!refuse) return;
+    refusals.add(refuse);
+    return () => {
+      refusals.delete(refuse);
+    };
+  });
+}
+
+/** For when the screens close that have asked. Messages stay, and questions that only a button answers. */
+export function refuseQuestions(): void {
+  for (const refuse of refusals) refuse();
+}
+
 interface AlertProps {
   title: string;
   message: string | undefined;
@@ -77,6 +95,7 @@ function Alert({ title, message = '', buttons, cancelable, answer }: AlertProps)
   const isJustOpened = useJustOpened();
   const safe = safeAnswer(buttons, cancelable);
   const close = safe === undefined ? undefined : () => answer(safe);
+  useRefusal(buttons.length > 1 ? close : undefined);
   return (
     <IsAlert value>
       <Dialog
@@ -126,12 +145,13 @@ function Prompt({ title, message, options, answer }: PromptProps) {
   const [text, setText] = useState(options.text ?? '');
   const isJustOpened = useJustOpened();
   const press = (button: number) => !isJustOpened && answer({ button, text });
+  useRefusal(() => answer({ button: CLOSED, text }));
   const main = buttons.findLastIndex((button) => button.style !== 'cancel');
   return (
     <Dialog
       title={title}
       message={message}
-      onClose={() => press(-1)}
+      onClose={() => press(CLOSED)}
       actions={<Buttons buttons={buttons} onPress={press} />}
     >
       <TextInput

@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
+import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../dreams/DreamService.ts';
 import { DreamSettings } from '../dreams/DreamSettings.ts';
 import { ChatHistory } from '../history/ChatHistory.ts';
 import { openStoredChat } from '../history/openChat.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
+import { QuickPrompts } from '../quickprompts/QuickPrompts.ts';
 import { openSceneChat } from '../roleplay/openSceneChat.ts';
 import { SceneEditor } from '../roleplay/SceneEditor.ts';
 import { SceneList } from '../roleplay/SceneList.ts';
@@ -13,6 +15,8 @@ import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../startup/storageFolders.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
+import { home, refreshHome } from '../welcome/home.ts';
+import { characterOf } from '../welcome/quickActionChat.ts';
 import { getAllCharacters } from './getAllCharacters.ts';
 import { CharacterList } from './list/CharacterList.ts';
 import { DEFAULT_CHARACTER_OPTIONS, saveCharacter } from './savedCharacters.ts';
@@ -161,4 +165,16 @@ test("adult characters are hidden and don't write while adult content is off, an
   expect(await DreamService.getQueuedDreams()).toMatchObject([{ at, notice: { title: 'Vera' } }]);
   await vi.waitFor(() => expect(names()).toContain('Vera 3'));
   for (const end of stop) end();
+});
+
+test('the assistant answers the quick prompts of an adult character while adult content is off', async () => {
+  const action = { id: 1, title: 'Dance', prompt: 'Dance!', instructions: null, characterId: vera };
+  const prompts = new QuickPrompts();
+  const answering = async () => {
+    await Promise.all([refreshHome(), prompts.load()]);
+    return [characterOf(action, home.getState())?.id, prompts.pictureOf(action)];
+  };
+  expect(await answering()).toEqual([vera, expect.not.stringContaining('veyra')]);
+  await set(SHOW_NSFW, false);
+  expect(await answering()).toEqual(['veyra', VEYRA.imageName]);
 });

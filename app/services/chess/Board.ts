@@ -31,6 +31,16 @@ export class Board {
     return this.rules.turn();
   }
 
+  get isInCheck(): boolean {
+    return this.rules.inCheck();
+  }
+
+  /** The position in FEN, or that of a new game. */
+  setUp(position?: string): void {
+    this.rules = new Chess(position);
+    this.show([]);
+  }
+
   /** The legal moves of the current player, or of one piece. */
   moves(square?: Square): Move[] {
     return this.rules.moves({ verbose: true, square });

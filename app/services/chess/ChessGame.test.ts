@@ -8,6 +8,7 @@ import type { ChatService } from '../chat/ChatService.ts';
 import { ChatServiceUtils } from '../chat/ChatServiceUtils.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { ChessGame } from './ChessGame.ts';
+import { forgetGame } from './keptGame.ts';
 
 const OPENINGS = [{ name: "King's Pawn Game", fen: 'rnbqkbnr/pppppppp/8/8/4P3/8/PPPP1PPP/RNBQKBNR b KQkq e3 0 1' }];
 
@@ -27,6 +28,7 @@ beforeEach(async () => {
     ready = onReady;
     return engine as unknown as ChatService;
   });
+  await forgetGame();
   game = new ChessGame(1);
 });
 afterEach(() => {
@@ -99,6 +101,41 @@ it('releases an engine that arrives after the screen has closed', async () => {
   game.close();
   await started;
   expect(engine.dispose).toHaveBeenCalledOnce();
+});
+
+it('a game goes on at the next visit, until the user agrees to leave it', async () => {
+  const visit = async () => {
+    game.close();
+    game = new ChessGame(1);
+    await game.load();
+  };
+  await game.load();
+  await game.startGame('ruby');
+  await play('a2', 'a3');
+  game.play('h2', 'h3');
+  // Now it is black's turn.
+  await visit();
+  await answered();
+  expect(game.state.getState()).toMatchObject({
+    opponent: { id: 'ruby' },
+    rows: [
+      ['a3', expect.any(String)],
+      ['h3', expect.any(String)],
+    ],
+  });
+  expect([game.board.turn, game.targetsOf('h3')]).toEqual(['w', expect.arrayContaining(['h4'])]);
+
+  // Another opponent begins anew, if the first one can't play.
+  vi.mocked(ChatServiceUtils.startREPL).mockRejectedValueOnce(new Error('No engine'));
+  await visit();
+  await game.startGame('james');
+  expect([game.state.getState().rows, game.targetsOf('h2')]).toEqual([[], ['h3', 'h4']]);
+
+  await visit();
+  alerts.mockResolvedValueOnce(1);
+  await new Promise<void>((leave) => game.preventsLeaving(leave));
+  await visit();
+  expect(game.state.getState()).toMatchObject({ opponent: null, rows: [] });
 });
 
 it('a running game is closed only after a confirmation', async () => {

@@ -10,6 +10,7 @@ import { messageOf } from '../utils/errors.ts';
 import { askForMove } from './askForMove.ts';
 import { Board, type BoardMove } from './Board.ts';
 import { getGameResult } from './getGameResult.ts';
+import { forgetGame, type KeptGame, keepGame, readKeptGame } from './keptGame.ts';
 import { OpponentChat } from './OpponentChat.ts';
 import { readOpenings } from './openings.ts';
 
@@ -43,6 +44,8 @@ export class ChessGame {
   readonly board = new Board((move, position) => this.onMove(move, position));
   private setUp: InferenceSettings = DEFAULT_INFERENCE_SETTINGS;
   private halfMoves = 0;
+  /** Undefined until it is read. */
+  private kept: KeptGame | null | undefined;
   private nameOf: (fen: string) => string | undefined = () => undefined;
   private lastOpening = '';
   private hasShownMoveError = false;
@@ -62,6 +65,9 @@ export class ChessGame {
     if (setUp) this.setUp = setUp;
     const characters = visible.filter(({ charCard }) => charCard.data.personality);
     this.state.setState({ characters, needsModel: !engine });
+    if (this.kept !== undefined) return;
+    this.kept = await readKeptGame();
+    if (this.kept) await this.startGame(this.kept.opponentId);
   }
 
   async startGame(characterId: string | undefined): Promise<void> {
@@ -69,14 +75,19 @@ export class ChessGame {
     if (!characterId) return this.alert('Error', 'Please select a character to play with first!');
     const opponent = this.state.getState().characters?.find(({ id }) => id === characterId);
     if (!opponent) return;
-    this.state.setState({ opponent });
+    const { kept } = this;
+    const continued = kept?.opponentId === characterId ? kept : undefined;
+    this.state.setState({ opponent, rows: continued?.rows ?? [] });
+    this.halfMoves = continued?.rows.flat().length ?? 0;
+    this.board.setUp(continued?.position);
     readOpenings().then(
       (nameOf) => {
         this.nameOf = nameOf;
       },
       (error) => console.log('No openings will be recognised:', messageOf(error)),
     );
-    await this.opponentChat.start(opponent);
+    const starts = await this.opponentChat.start(opponent);
+    if (starts && this.board.turn === 'b') this.letOpponentMove();
   }
 
   /** The squares to which the user may move a piece now. */
@@ -108,7 +119,9 @@ export class ChessGame {
     if (agrees) leave();
   }
 
+  /** The game is kept, unless the user has agreed to end it. */
   close(): void {
+    if (this.leaving === 'agreed') void forgetGame();
     this.isClosed = true;
     clearTimeout(this.timer);
     this.opponentChat.close();
@@ -119,15 +132,13 @@ export class ChessGame {
     const end = getGameResult(position, move.color);
     if (end) {
       this.state.setState({ isOver: true });
+      void forgetGame();
       this.alert(...end);
       return;
     }
     try {
       this.record(move);
-      if (move.color === 'w') {
-        this.state.setState({ isThinking: true });
-        this.later(() => this.inferNextMove(position.inCheck()));
-      }
+      if (move.color === 'w') this.letOpponentMove();
       this.recogniseOpening(position);
     } catch (error) {
       this.alertError(error);
@@ -135,12 +146,21 @@ export class ChessGame {
   }
 
   private record({ color, san }: BoardMove): void {
-    const { rows } = this.state.getState();
+    const { rows, opponent } = this.state.getState();
     const last = rows.at(-1);
     if (color === 'b' ? last?.length !== 1 : last && last.length !== 2) {
       throw new Error('Notation records are corrupted');
     }
-    this.state.setState({ rows: color === 'b' && last ? [...rows.slice(0, -1), [...last, san]] : [...rows, [san]] });
+    const now = color === 'b' && last ? [...rows.slice(0, -1), [...last, san]] : [...rows, [san]];
+    this.state.setState({ rows: now });
+    if (!opponent) return;
+    this.kept = { opponentId: opponent.id, rows: now, position: this.board.position };
+    void keepGame(this.kept);
+  }
+
+  private letOpponentMove(): void {
+    this.state.setState({ isThinking: true });
+    this.later(() => this.inferNextMove());
   }
 
   private recogniseOpening(position: Chess): void {
@@ -151,9 +171,9 @@ export class ChessGame {
   }
 
   /** Makes the move of black. After an error it is a random one. */
-  private async inferNextMove(isInCheck: boolean): Promise<void> {
+  private async inferNextMove(): Promise<void> {
     const legal = this.board.moves();
-    const answer = await this.askForMove(legal, isInCheck).catch((error) => {
+    const answer = await this.askForMove(legal).catch((error) => {
       this.alertOnce(error);
       return null;
     });
@@ -164,8 +184,8 @@ export class ChessGame {
     else this.forceMove(answer, legal);
   }
 
-  private askForMove(legal: Move[], isInCheck: boolean): Promise<string> {
-    const mustBeLegal = isInCheck || this.halfMoves < OPENING_HALF_MOVES;
+  private askForMove(legal: Move[]): Promise<string> {
+    const mustBeLegal = this.board.isInCheck || this.halfMoves < OPENING_HALF_MOVES;
     return askForMove(this.setUp, this.state.getState().rows, mustBeLegal ? legal.map(({ san }) => san) : null);
   }
 

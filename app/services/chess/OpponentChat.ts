@@ -43,7 +43,8 @@ export class OpponentChat {
 
   constructor(private readonly onFailure: (error: unknown) => void) {}
 
-  async start(character: Character): Promise<void> {
+  /** False if the engine doesn't start. */
+  async start(character: Character): Promise<boolean> {
     this.state.setState({ isBusy: true, progress: 0 });
     this.release();
     try {
@@ -67,12 +68,17 @@ export class OpponentChat {
         onReady: () => this.state.setState({ isBusy: false, hasStarted: true }),
       });
       this.engine = engine;
-      if (this.isClosed) return this.release();
+      if (this.isClosed) {
+        this.release();
+        return false;
+      }
       engine.onMessage((fullText) => this.state.setState({ speech: fullText.trim() }));
       engine.onProgress((progress) => this.state.setState({ progress }));
       engine.onError((message) => this.fail(new Error(message)));
+      return true;
     } catch (error) {
       this.fail(error);
+      return false;
     }
   }
 

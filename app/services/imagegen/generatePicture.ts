@@ -5,7 +5,7 @@ import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { translateError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
-import type { GenerationRequest } from './GenerationRequest.ts';
+import { type GenerationRequest, NOBODY } from './GenerationRequest.ts';
 import { generateInCloud } from './generateInCloud.ts';
 import { generateLocally, RunFailure } from './generateLocally.ts';
 import { generateWithWebUi } from './generateWithWebUi.ts';
@@ -21,8 +21,8 @@ export async function generatePicture(request: GenerationRequest): Promise<strin
     throw new Error(`${translateError(error)}. ${t(ADVICE)}`);
   });
   const folder = modelFolder(request.model.id);
-  // The latest picture is shown in the list of models.
-  if (await phone.files.exists(folder)) {
+  // The latest picture is shown in the list of models. One from a chat belongs there alone, and goes with it.
+  if (request.shown === NOBODY && (await phone.files.exists(folder))) {
     await phone.files
       .copy(path, `${folder}/image.jpg`)
       .catch((error) => console.warn('The model keeps its old picture:', error));

@@ -169,7 +169,13 @@ test('a picture is generated locally, stored as the picture of its model, and up
   ]);
   const models = await ImageGenService.getAllSDModels();
   expect(models.find(({ id }) => id === 'sd1_5-mnn')).toMatchObject({ downloaded: false, type: SDBaseType.SD1_5 });
-  expect(await sizeOf(`${APP_DATA_PATH}/sd/local/image.jpg`)).toEqual([64, 64]);
+  const ofModel = `${APP_DATA_PATH}/sd/local/image.jpg`;
+  expect(await sizeOf(ofModel)).toEqual([64, 64]);
+
+  await phone.files.delete(ofModel);
+  const inChat = { characters: [{ name: 'Ann', description: 'Ann is 30.' }], others: [], story: 'Ann waves' };
+  await ImageGenService.generateImage(LOCAL, 'Ann', settings, () => {}, inChat);
+  expect(await phone.files.exists(ofModel)).toBe(false);
 
   alerts.mockClear();
   await phone.files.writeBytes(`${APP_DATA_PATH}/upscaler/realsr_x4.bin`, bin.subarray(0, 9));

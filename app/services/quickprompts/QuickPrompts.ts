@@ -45,22 +45,22 @@ export class QuickPrompts {
   /** The action before it was edited. */
   private original = NEW_ACTION;
   private isBusy = false;
-  private everybody: readonly Character[] = [];
+  private visible: readonly Character[] = [];
 
   async load(): Promise<void> {
     const defaultCharacterId = await UserService.getDefaultCharIdSetting();
-    const { everybody, offered } = await readLibrary();
+    const { visible, offered } = await readLibrary();
     const isDefault = ({ id }: Character) => id === defaultCharacterId;
     const characters = offered.toSorted((a, b) => Number(isDefault(b)) - Number(isDefault(a)));
-    this.everybody = everybody;
+    this.visible = visible;
     this.state.setState({ defaultCharacterId, characters });
     this.state.setState({ actions: await (await Database.getInstance()).getAllQuickActions() });
   }
 
-  /** Picture of the character that answers. If it was deleted, that of the assistant. */
+  /** Picture of the character that answers. If it was deleted or is hidden, that of the assistant. */
   pictureOf({ characterId }: QuickAction): string {
     const { defaultCharacterId } = this.state.getState();
-    return (this.everybody.find(({ id }) => id === (characterId ?? defaultCharacterId)) ?? VEYRA).imageName;
+    return (this.visible.find(({ id }) => id === (characterId ?? defaultCharacterId)) ?? VEYRA).imageName;
   }
 
   /** Opens the editor. Offers to restore unsaved changes of the same action. */

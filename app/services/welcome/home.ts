@@ -9,7 +9,7 @@ export interface Home {
   isProfileEdited?: boolean;
   /** The default character. */
   character?: Character;
-  /** To find characters by their id. */
+  /** To find characters by their id, without hidden ones. */
   characters: Character[];
 }
 
@@ -32,7 +32,7 @@ async function readCharacters(): Promise<void> {
   const library = readLibrary();
   const [character, characters] = await Promise.all([
     getDefaultCharacter(library).catch(keep(known.character ?? VEYRA)),
-    library.then(({ everybody }) => everybody, keep(known.characters)),
+    library.then(({ visible }) => visible, keep(known.characters)),
   ]);
   home.setState({ character, characters });
 }

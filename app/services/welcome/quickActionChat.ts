@@ -9,7 +9,7 @@ import type { QuickAction } from '../database/QuickActionTable.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { Home } from './home.ts';
 
-/** The action's own character, else the default one. If it was deleted, the assistant answers. */
+/** The action's own character, else the default one. If it was deleted or is hidden, the assistant answers. */
 export const characterOf = ({ characterId }: QuickAction, { character, characters }: Home): Character | undefined =>
   characterId ? (characters.find(({ id }) => id === characterId) ?? (character && VEYRA)) : character;
 

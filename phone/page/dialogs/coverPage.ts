@@ -3,6 +3,8 @@ interface Cover {
   place: Element;
   /** Its `zIndex`. */
   height: number;
+  /** This child of the body lies above it and can be used too. */
+  free?: Element;
 }
 
 /** The last one is the highest. */
@@ -14,8 +16,8 @@ const laterOnes = new MutationObserver(update);
  * Everything outside `place` can't be read or used until the returned function is called, also what opens later. Of several
  * covers only the highest can be used.
  */
-export function coverPage(place: Element, height: number): () => void {
-  const cover = { place, height };
+export function coverPage(place: Element, height: number, free?: Element): () => void {
+  const cover = { place, height, free };
   covers = [...covers, cover].sort((one, other) => one.height - other.height);
   update();
   laterOnes.observe(document.body, { childList: true });
@@ -30,9 +32,9 @@ export function coverPage(place: Element, height: number): () => void {
 }
 
 function update(): void {
-  const highest = covers.at(-1)?.place;
+  const highest = covers.at(-1);
   for (const child of document.body.children as HTMLCollectionOf<HTMLElement>) {
-    const isBelow = highest !== undefined && !child.contains(highest);
+    const isBelow = highest !== undefined && !child.contains(highest.place) && child !== highest.free;
     if (isBelow && !child.inert) covered.add(child);
     else if (isBelow || !covered.delete(child)) continue;
     child.inert = isBelow;

@@ -3,14 +3,14 @@ import { render } from 'react-native-web';
 
 /** Elements that the phone shows over the app. They have their own React root, so any code can show them. */
 const shown = new Map<number, ReactNode>();
-const place = document.body.appendChild(document.createElement('div'));
+export const overlays = document.body.appendChild(document.createElement('div'));
 // Screen readers only announce changes in live regions that already exist.
-place.ariaLive = 'polite';
+overlays.ariaLive = 'polite';
 let root: { render(element: ReactNode): void } | undefined;
 let next = 0;
 
 function draw() {
-  root ??= render(null, place);
+  root ??= render(null, overlays);
   root.render([...shown].map(([id, element]) => <Fragment key={id}>{element}</Fragment>));
 }
 

@@ -5,7 +5,6 @@ import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { useExitConfirmation } from '../../../components/navigation/useExitConfirmation.ts';
-import { useReloadWarning } from '../../../components/navigation/useReloadWarning.web.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { ChessGame } from '../../../services/chess/ChessGame.ts';
@@ -23,8 +22,6 @@ export default function ViduvuzUredaAppScreen({ navigation }: ScreenProps<'Viduv
   const [game] = useState(() => new ChessGame());
   const opponent = useStore(game.state, (state) => state.opponent);
   const hasStarted = useStore(game.opponentChat.state, (state) => state.hasStarted);
-  const isUnderWay = useStore(game.state, ({ rows, isOver }) => rows.length > 0 && !isOver);
-  useReloadWarning(isUnderWay);
   useEffect(() => () => game.close(), [game]);
   // Loads again, because the user may return from selecting a model.
   useFocusEffect(useCallback(() => void game.load().catch(console.error), [game]));

@@ -36,7 +36,10 @@ const START: CampaignState = {
   doing: 'Loading model',
 };
 
-/** A game ends with its screen: nothing of it is stored. */
+/** Games whose screen was closed without the user's consent, by a failed check of the lock. The screen opens again. */
+const interrupted = new WeakMap<Campaign, Pick<CampaignState, 'entries' | 'inputText'>>();
+
+/** Nothing of a game is stored. */
 class CampaignCore extends ChatCore<CampaignState> {
   override setInput(inputText: string): void {
     this.set({ inputText });
@@ -66,11 +69,15 @@ export class CampaignChat extends Chat<CampaignState> {
   private isCut = false;
   private isStopped = false;
 
-  constructor(campaign: Campaign, options: ChatCoreOptions) {
+  constructor(
+    private readonly campaign: Campaign,
+    options: ChatCoreOptions,
+  ) {
     super(new CampaignCore(`dnd${DM}`, START, options));
     const { core } = this;
     this.participants = listParticipants(campaign.players);
-    core.set({ entries: [core.newMessage(String(DM), campaign.firstMessage)] });
+    core.set(interrupted.get(campaign) ?? { entries: [core.newMessage(String(DM), campaign.firstMessage)] });
+    interrupted.delete(campaign);
     core.engine.client = {
       prepareStart: () => this.prepareStart(),
       onLoaded: () => this.onLoaded(),
@@ -78,6 +85,16 @@ export class CampaignChat extends Chat<CampaignState> {
       onReplyEnd: () => this.onReplyEnd(),
       onLost: () => this.giveUp(),
     };
+  }
+
+  override close(): Promise<void> {
+    const { core, campaign } = this;
+    if (!core.isClosed && core.leaveGuard) {
+      this.giveUp();
+      const { entries, inputText } = core.state;
+      interrupted.set(campaign, { entries, inputText });
+    }
+    return super.close();
   }
 
   /** The user is back from other screens, where they may have changed the engine. */

@@ -77,6 +77,7 @@ async function play(campaign: Campaign | undefined) {
   };
 }
 
+const newSample = () => ({ ...(SAMPLE_CAMPAIGNS[0] as Campaign) });
 const loadCave = async () => (await DnDService.loadAllCampaigns()).find(({ name }) => name === CAVE.name);
 const lastTurn = () => server.requests.at(-1)?.body.messages.at(-1).content;
 
@@ -185,7 +186,7 @@ test('a player whose reply speaks for others alone is passed over, and the game 
 });
 
 test('leaving asks once the user has said something', async () => {
-  const { say, game } = await play(SAMPLE_CAMPAIGNS[0]);
+  const { say, game } = await play(newSample());
   const leave = vi.fn();
   expect(game.preventsLeaving(leave)).toBe(false);
   server.willAnswer('Cold water');
@@ -196,8 +197,35 @@ test('leaving asks once the user has said something', async () => {
   await game.close();
 });
 
+test('after a failed check of the lock the game goes on, but not after the user has left it', async () => {
+  const campaign = newSample();
+  const { say, game } = await play(campaign);
+  server.willAnswer('Cold water', { pieces: ['A fish', ' bites'], pauseMs: 300 });
+  await say('I dive');
+  game.setInput('I swim');
+  void game.sendMessage();
+  await vi.waitFor(() => expect(game.store.getState().streaming?.message).toBe('A fish'));
+  await game.close();
+
+  const again = await play(campaign);
+  expect(again.log().slice(1)).toEqual(['0: I dive', '-1: Cold water', '0: I swim', '-1: A fish']);
+  server.willAnswer('It bites');
+  await again.say('I catch it');
+  expect(
+    server.requests
+      .at(-1)
+      ?.body.messages.map(({ content }: { content: string }) => content)
+      .slice(-5),
+  ).toEqual(['Adventurer: I dive', 'Cold water', 'Adventurer: I swim', 'A fish', 'Adventurer: I catch it']);
+  await new Promise<void>((leave) => again.game.preventsLeaving(leave));
+  await again.game.close();
+  const { log, game: last } = await play(campaign);
+  expect(log()).toHaveLength(1);
+  await last.close();
+});
+
 test('after a failure the text is back in the field, and can be sent again', async () => {
-  const { say, log, state, game } = await play(SAMPLE_CAMPAIGNS[0]);
+  const { say, log, state, game } = await play(newSample());
   server.willAnswer({ status: 500, body: 'busy' });
   await say('I dive');
   expect(alerts).toHaveBeenCalledOnce();
@@ -211,7 +239,7 @@ test('after a failure the text is back in the field, and can be sent again', asy
 });
 
 test('the game goes on with the model that the user has chosen meanwhile', async () => {
-  const { say, log, game } = await play(SAMPLE_CAMPAIGNS[0]);
+  const { say, log, game } = await play(newSample());
   server.willAnswer('Cold water');
   await say('I dive');
   await useCloud('other-model');
@@ -224,7 +252,7 @@ test('the game goes on with the model that the user has chosen meanwhile', async
 });
 
 test('a campaign without players says so', async () => {
-  const { say, log, game } = await play({ ...(SAMPLE_CAMPAIGNS[0] as Campaign), players: [] });
+  const { say, log, game } = await play({ ...newSample(), players: [] });
   expect(alerts.mock.calls[0]?.[1]).toBe('Player with id 0 not found');
   await say('Hello?');
   expect(log()).toHaveLength(1);
@@ -233,7 +261,7 @@ test('a campaign without players says so', async () => {
 
 test('"Stop" ends the turn while an engine that has ended loads again', async () => {
   await useTinyModel();
-  const { say, log, state, game } = await play(SAMPLE_CAMPAIGNS[0]);
+  const { say, log, state, game } = await play(newSample());
   vi.spyOn(phone.LlamaCpp, 'repl_send_msg').mockRejectedValueOnce(new Error('The language model has stopped.'));
   const { getInferenceSettings } = UserSettingsService;
   vi.spyOn(UserSettingsService, 'getInferenceSettings').mockImplementationOnce(async () => {
