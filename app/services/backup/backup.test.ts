@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
+import { unfinishedClusterKey } from '../memory/unfinishedCluster.ts';
 import { UserService } from '../settings/UserService.ts';
 import { ENABLED_APPS_SETTING, UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -11,6 +12,7 @@ import { closeBeforeRestore } from './closeBeforeRestore.ts';
 import { finishInterruptedRestore } from './finishInterruptedRestore.ts';
 import { finishRestore } from './finishRestore.ts';
 import { restoreBackup } from './restoreBackup.ts';
+import { keysOfUnfinishedWork } from './unfinishedWork.ts';
 
 const ARCHIVE = '/caches/archive';
 const PICKED = '/caches/picked.veyradata';
@@ -279,4 +281,22 @@ test('an archive without these folders and settings leaves them as they are', as
   await finishRestore(quiet);
   expect(await tree('/documents')).toEqual(FILES);
   expect(await getSetting(UserSettingKey.TEMP_SETTING)).toBe(0.3);
+});
+
+test('finding unfinished work asks the database as often for many characters as for one', async () => {
+  const execute = vi.spyOn(phone.database, 'execute');
+  const find = async () => {
+    execute.mockClear();
+    const keys = await keysOfUnfinishedWork();
+    return { keys, questions: execute.mock.calls.length };
+  };
+  const before = await find();
+  const add = 'INSERT INTO UserCharacterV2 (TavernCharacterCard) VALUES (?)';
+  await phone.database.batch(Array.from({ length: 30 }, () => ({ sql: add, values: ['{}'] })));
+  await phone.database.execute(
+    "INSERT INTO Memories (Id, SessionId, MinTimestamp, MaxTimestamp, CharacterId) VALUES (7, 's', 1, 2, 'kip')",
+  );
+  const after = await find();
+  expect(after.questions).toBe(before.questions);
+  expect(after.keys).toEqual(expect.arrayContaining([unfinishedClusterKey('kip'), unfinishedClusterKey('kip', 7)]));
 });

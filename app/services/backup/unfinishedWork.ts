@@ -37,25 +37,21 @@ const FILE_PATH = /^(file:\/\/)?\/(documents|caches|temporary)\//;
  */
 export async function keysOfUnfinishedWork(): Promise<string[]> {
   const database = await Database.getInstance();
-  const [own, scenes, chats, prompts, agents] = await Promise.all([
+  const [own, scenes, chats, memories, prompts, agents] = await Promise.all([
     database.CHARACTERS.getAllUserCharacters(),
     database.getAllRoleplayScenes(),
     database.getSessionIds(),
+    database.MEMORY.findOwners(),
     database.getAllQuickActions(),
     findAgentIds(),
   ]);
   const characterIds = [...CHARACTERS.map(({ id }) => id), ...own.map(({ id }) => `custom-${id}`)];
-  const clusterKeys = await Promise.all(
-    characterIds.map(async (id) => {
-      const memoryIds = await database.MEMORY.findIdsByCharacterId(id);
-      return [0, ...memoryIds].map((memoryId) => unfinishedClusterKey(id, memoryId));
-    }),
-  );
   return [
     ...FORMS,
     ...prompts.map(unsavedPromptKey),
     ...agents.map(unsavedAgentKey),
-    ...clusterKeys.flat(),
+    ...characterIds.map((id) => unfinishedClusterKey(id)),
+    ...memories.map(({ id, characterId }) => unfinishedClusterKey(characterId, id)),
     ...[ASSISTANT_DRAFT, ...chats].flatMap(draftKeys),
     ...own.map(({ id }) => unsavedKey(id)),
     ...scenes.flatMap(({ id }) => [...draftKeys(sceneKey(id)), unsavedSceneKey(id)]),

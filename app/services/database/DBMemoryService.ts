@@ -113,6 +113,12 @@ export class DBMemoryService extends Repository {
     return rows.map(({ Id }) => Id);
   }
 
+  /** The ids of all memories and of their characters. */
+  async findOwners(): Promise<Pick<Memory, 'id' | 'characterId'>[]> {
+    const rows = await this.rows('SELECT Id, CharacterId FROM Memories');
+    return rows.map(({ Id, CharacterId }) => ({ id: Id, characterId: CharacterId }));
+  }
+
   /** Of one chat, or of all chats. */
   findMemoriesOfChat(sessionId?: string): Promise<Memory[]> {
     return this.find(MEMORIES, ...ofChat(sessionId));
