@@ -2158,6 +2158,8 @@ export const ES: TranslationTable = {
   'No model3.json file found in the zip archive.': 'No hay ningún archivo model3.json en el archivo ZIP.',
   'Invalid model3.json file: FileReferences not found.': 'Archivo model3.json no válido: falta FileReferences.',
   'These files are missing: {{files}}': 'Faltan estos archivos: {{files}}',
+  "Your alarms and calendar events aren't in it: they stay on this device.":
+    'No incluye tus alarmas ni los eventos del calendario: se quedan en este dispositivo.',
   'Zipping up your backup...': 'Comprimiendo tu copia de seguridad...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Todavía se está creando o restaurando otra copia de seguridad. Inténtalo de nuevo cuando termine.',

@@ -2166,6 +2166,8 @@ export const FR: TranslationTable = {
   'Invalid model3.json file: FileReferences not found.':
     'Fichier model3.json non valide : FileReferences est introuvable.',
   'These files are missing: {{files}}': 'Il manque ces fichiers : {{files}}',
+  "Your alarms and calendar events aren't in it: they stay on this device.":
+    'Il ne contient ni tes alarmes ni les événements de ton calendrier : ils restent sur cet appareil.',
   'Zipping up your backup...': 'Compression de ta sauvegarde…',
   'Another backup is still being made or restored. Try again once it is done.':
     'Une autre sauvegarde est encore en cours de création ou de restauration. Réessaie quand elle sera terminée.',

@@ -2148,6 +2148,8 @@ export const JA: TranslationTable = {
   'No model3.json file found in the zip archive.': 'ZIPアーカイブにmodel3.jsonファイルがありません。',
   'Invalid model3.json file: FileReferences not found.': 'model3.jsonファイルが無効です：FileReferencesがありません。',
   'These files are missing: {{files}}': '次のファイルがありません：{{files}}',
+  "Your alarms and calendar events aren't in it: they stay on this device.":
+    'アラームとカレンダーの予定は含まれません。この端末に残ります。',
   'Zipping up your backup...': 'バックアップを圧縮中…',
   'Another backup is still being made or restored. Try again once it is done.':
     '別のバックアップを作成または復元しています。終わってからもう一度お試しください。',

@@ -2134,6 +2134,8 @@ export const KO: TranslationTable = {
   'No model3.json file found in the zip archive.': 'ZIP 파일에 model3.json 파일이 없어요.',
   'Invalid model3.json file: FileReferences not found.': 'model3.json 파일이 올바르지 않아요: FileReferences가 없어요.',
   'These files are missing: {{files}}': '다음 파일이 없어요: {{files}}',
+  "Your alarms and calendar events aren't in it: they stay on this device.":
+    '알람과 캘린더 일정은 들어 있지 않으며, 이 기기에 그대로 남습니다.',
   'Zipping up your backup...': '백업을 압축하는 중…',
   'Another backup is still being made or restored. Try again once it is done.':
     '다른 백업을 만들거나 복원하는 중이에요. 끝난 뒤에 다시 시도해 주세요.',

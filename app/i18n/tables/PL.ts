@@ -2149,6 +2149,8 @@ export const PL: TranslationTable = {
   'No model3.json file found in the zip archive.': 'W archiwum ZIP nie ma pliku model3.json.',
   'Invalid model3.json file: FileReferences not found.': 'Nieprawidłowy plik model3.json: brak FileReferences.',
   'These files are missing: {{files}}': 'Brakuje tych plików: {{files}}',
+  "Your alarms and calendar events aren't in it: they stay on this device.":
+    'Nie zawiera alarmów ani wydarzeń z kalendarza: pozostają na tym urządzeniu.',
   'Zipping up your backup...': 'Pakowanie kopii zapasowej...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Inna kopia zapasowa jest jeszcze tworzona lub przywracana. Spróbuj ponownie, gdy się zakończy.',

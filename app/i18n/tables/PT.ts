@@ -2158,6 +2158,8 @@ export const PT: TranslationTable = {
   'No model3.json file found in the zip archive.': 'Não há nenhum arquivo model3.json no arquivo ZIP.',
   'Invalid model3.json file: FileReferences not found.': 'Arquivo model3.json inválido: falta FileReferences.',
   'These files are missing: {{files}}': 'Faltam estes arquivos: {{files}}',
+  "Your alarms and calendar events aren't in it: they stay on this device.":
+    'Ele não inclui seus alarmes nem os eventos do calendário: eles ficam neste dispositivo.',
   'Zipping up your backup...': 'Compactando seu backup...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Outro backup ainda está sendo feito ou restaurado. Tente de novo quando terminar.',

@@ -2147,6 +2147,8 @@ export const RU: TranslationTable = {
   'No model3.json file found in the zip archive.': 'В ZIP-архиве нет файла model3.json.',
   'Invalid model3.json file: FileReferences not found.': 'Неверный файл model3.json: нет FileReferences.',
   'These files are missing: {{files}}': 'Не хватает файлов: {{files}}',
+  "Your alarms and calendar events aren't in it: they stay on this device.":
+    'В нём нет твоих будильников и событий календаря: они остаются на этом устройстве.',
   'Zipping up your backup...': 'Упаковка резервной копии...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Другая резервная копия ещё создаётся или восстанавливается. Попробуй снова, когда это закончится.',

@@ -2150,6 +2150,8 @@ export const VI: TranslationTable = {
   'No model3.json file found in the zip archive.': 'Không tìm thấy tệp model3.json trong tệp ZIP.',
   'Invalid model3.json file: FileReferences not found.': 'Tệp model3.json không hợp lệ: không tìm thấy FileReferences.',
   'These files are missing: {{files}}': 'Thiếu các tệp sau: {{files}}',
+  "Your alarms and calendar events aren't in it: they stay on this device.":
+    'Tệp không có các báo thức và sự kiện trên lịch của bạn: chúng vẫn ở lại thiết bị này.',
   'Zipping up your backup...': 'Đang nén bản sao lưu...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Một bản sao lưu khác vẫn đang được tạo hoặc khôi phục. Hãy thử lại khi xong.',

@@ -2100,6 +2100,8 @@ export const ZH: TranslationTable = {
   'No model3.json file found in the zip archive.': 'ZIP 压缩包中没有 model3.json 文件。',
   'Invalid model3.json file: FileReferences not found.': 'model3.json 文件无效：找不到 FileReferences。',
   'These files are missing: {{files}}': '缺少以下文件：{{files}}',
+  "Your alarms and calendar events aren't in it: they stay on this device.":
+    '文件中不包含你的闹钟和日历活动：它们只保留在这台设备上。',
   'Zipping up your backup...': '正在压缩备份…',
   'Another backup is still being made or restored. Try again once it is done.':
     '另一个备份仍在创建或恢复中。请等它完成后再试。',

@@ -186,12 +186,15 @@ test('no backup is made of a life that is being replaced', async () => {
   await expectTheFirst();
 });
 
-test('the user hears that the archive holds keys before it leaves the app', async () => {
+test('the user hears that the archive holds keys but no alarms before it leaves the app', async () => {
   const show = vi.spyOn(phone.alerts, 'show');
+  const alarm = { title: 'Dentist', channelId: 'veyra-events', category: 'alarm' } as const;
+  const id = await phone.notices.schedule(alarm, { at: Date.now() + 1e6 });
   await backUp();
+  await phone.notices.cancel(id);
   expect(show).toHaveBeenCalledExactlyOnceWith(
     'Your file is ready',
-    expect.stringContaining('keys of your engines'),
+    expect.stringMatching(/keys of your engines[\s\S]*alarms/),
     expect.anything(),
   );
   expect((await phone.files.list('/temporary')).map(({ name }) => name)).toEqual(['backup_1.veyradata']);

@@ -2,6 +2,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import { Database } from '../database/Database.ts';
+import { whatIsScheduled } from '../notifications/alarms.ts';
 import { ask } from '../utils/alerts.ts';
 import { shareOrSaveFile } from '../utils/savedFiles.ts';
 import { DATABASE_FILE, LIVE2D, OWN_FOLDERS, SHARED_FOLDERS, STAGING } from './backupFolders.ts';
@@ -13,6 +14,7 @@ type Progress = (text: string) => void;
 
 const WARNING =
   'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.';
+const ALARMS_STAY = "Your alarms and calendar events aren't in it: they stay on this device.";
 
 /** The browser reads a shared file only after the user has chosen where to send it. */
 const SHARED_FOR_MS = 3_600_000;
@@ -30,7 +32,9 @@ export async function backupData(fileName: string, progress: Progress): Promise<
       await discard(STAGING);
     }
   });
-  shareOrSaveFile(archive, fileName, true, WARNING)
+  const hasAlarms = (await whatIsScheduled()).length > 0;
+  const warning = hasAlarms ? `${t(WARNING)}\n\n${t(ALARMS_STAY)}` : WARNING;
+  shareOrSaveFile(archive, fileName, true, warning)
     .catch(console.error)
     .finally(() => setTimeout(() => void discard(archive), SHARED_FOR_MS));
 }

@@ -235,6 +235,23 @@ test('what a character has prepared goes when the user writes to it; the next me
   expect(await messages()).toMatchObject([{ message: 'I am so sorry.', timestamp: before.timestamp }]);
 });
 
+test.each([
+  ['comes at once if its time has passed since', false],
+  ['gets a new time if the user still wrote after that one', true],
+])('the message after a dropped one %s', async (_, writesAgain) => {
+  const time = Date.now() + HOUR;
+  await database.insertUnreadMessage(time, 'Is Bosun still ill?', 'james', null);
+  await DreamService.dropPrepared('james');
+  const later = time + HOUR;
+  vi.spyOn(Date, 'now').mockReturnValue(later);
+  if (writesAgain) await DreamService.dropPrepared('james');
+  await TaskMgrService.addCompletedTask(finished('dream_proactive_rnd_topic_james.json', 'How was your day?'));
+  await DreamService.completeDreamTasks();
+  const [next = expect.fail()] = await messages();
+  if (writesAgain) expect(next.timestamp).toBeGreaterThan(later);
+  else expect(next.timestamp).toBe(time);
+});
+
 test('who may not write any more has nothing scheduled, and an unread message is named', async () => {
   const settings = new DreamSettings();
   await database.insertUnreadMessage(Date.now() - HOUR, 'Hello?', 'james', null);

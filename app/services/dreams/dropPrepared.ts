@@ -14,6 +14,8 @@ const nextTimeKey = (characterId: string) => `dream_nextTime_${characterId}`;
 export function dropPrepared(characterId: string): Promise<void> {
   return inTurn(DREAM_PASS, async () => {
     for (const id of await findDreamTasksOf(characterId)) await TaskMgrService.removeTask(id);
+    // The talk has gone on past this time.
+    if ((await droppedTime(characterId)) <= Date.now()) await phone.store.remove(nextTimeKey(characterId));
     const database = await Database.getInstance();
     const messages = await database.findUnreadMessagesByCharacterId(characterId);
     for (const { id, timestamp } of messages.filter((message) => message.timestamp > Date.now())) {
@@ -24,14 +26,18 @@ export function dropPrepared(characterId: string): Promise<void> {
   });
 }
 
-/** Schedules a message with the time of the dropped one before it, if that is still ahead. */
+/**
+ * Schedules a message with the time of the dropped one before it. If that has passed while the app was closed, the message
+ * comes at once: otherwise who talks every day would never get one.
+ */
 export async function atDroppedTime(
   characterId: string,
   schedule: (time?: number) => Promise<boolean>,
 ): Promise<boolean> {
-  const key = nextTimeKey(characterId);
-  const time = Number(await phone.store.get(key));
-  const isScheduled = await schedule(time > Date.now() ? time : undefined);
-  if (isScheduled && time) await phone.store.remove(key);
+  const time = await droppedTime(characterId);
+  const isScheduled = await schedule(time || undefined);
+  if (isScheduled && time) await phone.store.remove(nextTimeKey(characterId));
   return isScheduled;
 }
+
+const droppedTime = async (characterId: string) => Number(await phone.store.get(nextTimeKey(characterId)));
