@@ -23,7 +23,7 @@ const OFFLINE =
  */
 export const detached = process.platform !== 'win32' && ![0, 1, 2].some((stream) => isatty(stream));
 
-/** Installs the packages of package-lock.json if they aren't installed yet. Without `tests`, only those for a start. */
+/** Installs the packages of package-lock.json if they aren't installed yet. Without `tests`, those for a start do. */
 export async function install({ tests = false } = {}) {
   const obstacle = whyNotHere(process.versions.node, project);
   if (obstacle) {
@@ -35,16 +35,18 @@ export async function install({ tests = false } = {}) {
     if (isInstalled(tests)) return;
     console.log('Installing what Veyra needs. This takes a minute or two, the first time only.');
     rmSync(mark, { force: true });
+    // Who works on Veyra keeps the packages for it.
+    const all = tests || existsSync(`${project}node_modules/vitest`);
     const quiet = ['--no-audit', '--no-fund', '--no-update-notifier', '--loglevel=error'];
     // Without a network npm would retry for over a minute. Its cache may be enough.
     const isOffline = NO_NETWORK.test(await npm('ping', '--fetch-retries=0', '--fetch-timeout=10000', ...quiet));
-    const only = [...(tests ? [] : ['--omit=dev']), ...(isOffline ? ['--offline'] : [])];
+    const only = [...(all ? [] : ['--omit=dev']), ...(isOffline ? ['--offline'] : [])];
     const errors = await npm('ci', ...only, ...quiet);
     if (errors) {
       console.error(isOffline ? OFFLINE : [errors, ...whyNotCompiled(errors, project)].join('\n'));
       process.exit(1);
     }
-    writeFileSync(mark, wanted() + (tests ? '' : WITHOUT_TESTS));
+    writeFileSync(mark, wanted() + (all ? '' : WITHOUT_TESTS));
   });
 }
 
@@ -55,7 +57,8 @@ export function whyNotHere(version, folder) {
   const isLate20 = major === 20 && minor * 100 + patch >= 1904;
   const isLate22 = major === 22 && minor >= 12;
   if (!isLate20 && !isLate22 && major < 23) return `Veyra needs Node.js 24; this is ${version}.`;
-  return wrongSign(/[#?$]/, folder)[0];
+  // The package that reads messages for agents takes "%" for the beginning of "%20".
+  return wrongSign(/[#?$]|%(?![\da-f]{2})/i, folder)[0];
 }
 
 /** Where a package has no ready-made native code, "make" compiles it, and doesn't quote the folder. */

@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { chmod, cp, mkdir, mkdtemp, readdir, rm, utimes, writeFile } from 'node:fs/promises';
+import { chmod, cp, mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { localServer } from '../tests/support/localServer.ts';
 
 /** The tools in a folder of their own, where nothing is installed or built. */
@@ -33,9 +33,28 @@ it.each([
 it('names a folder in which it could not be built', async () => {
   const { whyNotCompiled, whyNotHere } = await load('.', 'install');
   expect(whyNotHere('24.1.0', '/home/c#/veyra/')).toContain('"#" in its path. Rename it: /home/c#/veyra/');
+  expect(whyNotHere('24.1.0', '/home/100% mine/veyra/')).toContain('"%" in its path');
+  expect(whyNotHere('24.1.0', '/home/my%20veyra/')).toBeUndefined();
   const errors = 'gyp ERR! stack Error: `make` failed with exit code: 2';
   expect(whyNotCompiled(errors, '/home/veyra-main (1)/')).toEqual([expect.stringContaining('"(" in its path')]);
   expect(whyNotCompiled(errors, '/home/my veyra/')).toEqual([]);
+});
+
+it.each([
+  ['without', false],
+  ['with', true],
+])('installs %s the packages for tests, as it was before', async (_, hasTests) => {
+  const folder = await copyOfTools();
+  await mkdir(join(folder, hasTests ? 'node_modules/vitest' : 'node_modules'), { recursive: true });
+  const npm = join(folder, 'npm-cli.js');
+  await writeFile(npm, "require('fs').writeFileSync('asked', String(process.argv)); process.exit()");
+  vi.stubEnv('npm_execpath', npm);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { install } = await load(folder, 'install');
+  await install();
+  const asked = await readFile(join(folder, 'asked'), 'utf8');
+  expect(asked).toContain(',ci,');
+  expect(asked.includes('--omit=dev')).toBe(!hasTests);
 });
 
 it('builds anew what was built while the clock ran ahead', async () => {
