@@ -143,7 +143,7 @@ it('on a large screen pictures fill the window, and keys and mouse reach the men
   await page.close();
 });
 
-it('with a keyboard a message that was taken back can be corrected at once, and an edited one keeps the focus', async () => {
+it('with a keyboard a message that was taken back can be corrected at once, and the focus stays where one was edited or deleted', async () => {
   await use({ type: 'openai', modelPath: server.chatEndpoint, apiModel: 'test' });
   const { page, phone } = await openLargePage();
   const press = (name: string | RegExp) => phone.getByRole('button', { name }).last().click();
@@ -166,5 +166,20 @@ it('with a keyboard a message that was taken back can be corrected at once, and 
   await press('Save');
   const edited = phone.getByRole('button', { name: /^Message actions, Me: Good evening/ });
   await expect.poll(() => edited.evaluate((element) => element === document.activeElement)).toBe(true);
+
+  const dialog = phone.getByRole('dialog');
+  for (const next of [
+    edited,
+    dialog.getByRole('menuitem', { name: 'Delete' }),
+    dialog.getByRole('button', { name: 'Delete' }),
+  ]) {
+    // What has just got the focus ignores a second press of the same key.
+    await page.waitForTimeout(600);
+    await next.press('Enter');
+  }
+  await edited.waitFor({ state: 'detached' });
+  // The chat reloads.
+  await page.waitForTimeout(1000);
+  expect(await field.evaluate((element) => element === document.activeElement)).toBe(false);
   await page.close();
 });

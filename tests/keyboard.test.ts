@@ -64,3 +64,14 @@ it('keeps the focus near a button that disappears when it is pressed', async () 
   // On a phone the field would open the keyboard.
   await isAt(/^(Search|Sort and filter)$/);
 });
+
+it('goes back to where the user was when an alarm is stopped', async () => {
+  await app.control('openRoute', 'SettingsScreen');
+  await hasTitle('Settings – Veyra');
+  await app.page.getByRole('button', { name: 'Advanced Settings' }).focus();
+  await app.page.evaluate(() =>
+    veyraPhone.notices.show({ title: 'Tea', category: 'alarm', channelId: 'veyra-events', importance: 4 }),
+  );
+  await app.page.getByRole('button', { name: 'Stop' }).press('Enter');
+  await isAt('Advanced Settings');
+});

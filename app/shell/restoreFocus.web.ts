@@ -1,6 +1,9 @@
 import { giveFocus, giveFocusWithin } from './focus.web.ts';
 
-/** The current or last focus of the page or of an open dialog. */
+/** Dialogs and notices. Their focus must not replace the one of the page. */
+const LAYERS = '[aria-modal=true], [role=alert], [role=status]';
+
+/** The current or last focus of the page or of an open layer. */
 interface Place {
   layer: Element;
   element: HTMLElement;
@@ -89,7 +92,7 @@ export function restoreLostFocus(): void {
 const hasNoFocus = () => document.activeElement === document.body;
 
 function placeOf(element: HTMLElement): Place {
-  const layer = element.closest('[aria-modal=true]') ?? document.body;
+  const layer = element.closest(LAYERS) ?? document.body;
   const way: Place['way'] = [];
   for (let child: Element = element; child !== layer && child.parentElement; child = child.parentElement) {
     way.push({ parent: child.parentElement, at: [...child.parentElement.children].indexOf(child) });

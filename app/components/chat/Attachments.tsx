@@ -7,6 +7,7 @@ import { Text } from '../../../design/Text.tsx';
 import { colour, radius, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
+import { useAnnouncement } from '../text/useAnnouncement.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 
@@ -17,6 +18,8 @@ export function Attachments({ view }: { view: ChatView }) {
   const file = useChat(view, (state) => state.attachedFile);
   const instruction = useChat(view, (state) => state.instruction);
   const isWriting = useStore(view.store, ({ overlay }) => overlay?.kind === 'instruction');
+  useAnnouncement(Boolean(image), t('Image'));
+  useAnnouncement(Boolean(file), file?.name ?? t('File'));
   if (!image && !file && (!instruction || isWriting)) return null;
   return (
     <View style={styles.row}>

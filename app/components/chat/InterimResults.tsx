@@ -1,6 +1,8 @@
-import { ScrollView, StyleSheet } from 'react-native';
+import { useEffect, useRef } from 'react';
+import { AccessibilityInfo, ScrollView, StyleSheet } from 'react-native';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { space } from '../../../design/theme.ts';
+import type { InterimResult } from '../../services/chat/context/contextSources.ts';
 import { ResultCard } from '../message/ResultCard.tsx';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
@@ -9,6 +11,7 @@ import { useChat } from './useChat.ts';
 export function InterimResults({ view }: { view: ChatView }) {
   const { session } = view;
   const results = useChat(view, (state) => state.interimResults);
+  useSpokenResults(results);
   if (!results.length) return null;
   return (
     <ScrollView horizontal style={styles.strip} contentContainerStyle={styles.cards}>
@@ -18,6 +21,18 @@ export function InterimResults({ view }: { view: ChatView }) {
       ))}
     </ScrollView>
   );
+}
+
+/** Screen readers hear what was done or not done, whatever the reply claims. Found pages would be too much. */
+function useSpokenResults(results: readonly InterimResult[]): void {
+  const known = useRef(results);
+  useEffect(() => {
+    const news = results.filter((result) => !known.current.includes(result) && !result.link?.startsWith('http'));
+    known.current = results;
+    for (const { title, snippet, note } of news) {
+      AccessibilityInfo.announceForAccessibility([title, snippet, note].filter(Boolean).join('. '));
+    }
+  }, [results]);
 }
 
 const styles = StyleSheet.create({

@@ -22,7 +22,7 @@ interface Props {
 }
 
 interface ComposerProps extends Props {
-  /** The focus goes back to an edited message. */
+  /** The focus stays in the messages, where one was edited or deleted. */
   keepsFocus?: boolean;
 }
 

@@ -162,8 +162,9 @@ export class MessageEditing {
     const { core } = this;
     const deleted = keys.flatMap((key) => core.find(key) ?? []);
     const { entries, alternatives, streaming } = core.state;
+    const hasNewest = deleted.some((entry) => entry === entries[0]);
     // While another version is being written, the alternatives belong to that.
-    const versions = !streaming && deleted.some((entry) => entry === entries[0]) ? alternatives : [];
+    const versions = !streaming && hasNewest ? alternatives : [];
     for (const entry of deleted) await core.delete(entry);
     // What agents have done for the newest question is stored with its words.
     const question = entries.find(({ characterId }) => characterId === 'user');
@@ -171,7 +172,7 @@ export class MessageEditing {
     if (versions.length) core.set({ alternatives: [], chosenPage: 0 });
     await deleteUnusedChatImages([...deleted, ...versions].flatMap(({ imgPath }) => imgPath ?? []));
     await correctMemories(core, deleted);
-    await this.reloadAfterReply();
+    await this.reloadAfterReply(!hasNewest);
   }
 
   private async reloadAfterReply(keepsFocus?: boolean): Promise<void> {
