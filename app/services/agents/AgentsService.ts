@@ -240,7 +240,7 @@ export class AgentsService {
       return [goesOn ? { ...result, output: remindOf(wish, result), grammar: null } : result];
     }
     if (result.hasFailed) return [result];
-    if (agent.needsTime) reader.markAsSet();
+    if (agent.needsTime) reader.markAsSet(wish);
     return [wish.hasMore ? { ...result, output: joinOutputs(result.output, onlyDid(lastTool)) } : result];
   }
 
@@ -275,7 +275,7 @@ export class AgentsService {
     const called = await this.calls.carryOut(text, runContext, { found, asked: known?.call }, progress);
     const done = called?.isDone ? called : undefined;
     if (called && !called.result.isUnfinished) reader.open = null;
-    if (done && setsTime(done.toolId)) reader.markAsSet();
+    if (done && setsTime(done.toolId)) reader.markAsSet(known);
     const next = { ...runContext, doneCall: called?.json };
     const input = called?.result ?? { output: text };
 
@@ -291,7 +291,8 @@ export class AgentsService {
     if (chosen) {
       const { agent, trigger } = chosen;
       const result = await this.runAgent(agent, input, trigger, next, progress);
-      if (agent.tools.some(({ toolId }) => toolId === awaited?.toolId)) reader.open = null;
+      const isAwaited = agent.tools.some(({ toolId }) => toolId === awaited?.toolId);
+      if (isAwaited) reader.open = null;
       else if (trigger.isByCall && reader.open && awaited) {
         reader.open = { ...reader.open, call: { ...awaited, mayBeDone: true } };
       }
@@ -301,6 +302,9 @@ export class AgentsService {
         { agent, words, time: trigger.dateTime ?? found.dateTime, hasMore: false, patience: PATIENCE },
         result,
       );
+      if (isAwaited && awaited && wish?.hasMore && !result.waitingForLLM && !result.hasFailed) {
+        return [{ ...result, output: joinOutputs(result.output, onlyDid(awaited.toolId)) }];
+      }
       return [called ? joinWithCalled(called.result, result, context.room) : result];
     }
     if (done && wish?.hasMore) {

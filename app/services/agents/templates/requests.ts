@@ -54,7 +54,7 @@ const WHEN = `(?:(?:${oneOf('at', 'in', 'on', 'the', 'next', 'today', 'tonight',
 
 export const ALARM_REQUEST = pattern(
   `${WHEN}(?:remind|wake) (?:me|us)\\b(?! of\\b)`,
-  '(?:remind|nudge|ping|alert|notify) (?:me|us)\\b(?!,? (?:who|what|which|where|why|how|when (?:did|do|does|was|were|is|we|you|i))\\b)',
+  '(?:remind|nudge|ping|alert|notify) (?:me|us)\\b(?!,? (?:who|what|which|where|why|how|when (?:did|do|does|was|were|is|we|you|i(?! (?:get|come|arrive|leave|finish)\\b)))\\b)',
   "(?:don't|do not|never) let (?:me|us) forget\\b(?!,? (?:who|what|how|you|him|her|them)\\b)",
   '(?:wake|get) (?:me|us) (?:up|out of bed)\\b',
   'wake (?:me|us)\\b',
@@ -77,6 +77,7 @@ export const NOTE_REQUEST = pattern(
   `(?:make|take|write|create|add|save|start|keep|jot|put|remember|new|do|${WANT})\\s+(?!note of\\b)${words(4, 'to\\b', 'e-?mails?\\b', 'messages?\\b', 'texts?\\b')}notes?\\b`,
   'note(?:\\s*:|\\s+(?:that|down|to self|this)\\b)',
   '(?:(?:write|put) (?:this|that|it|these)|jot(?: (?:this|that|it))?) down\\b',
+  'write down(?: (?:that|this)\\b|:)',
 );
 
 const MAIL = 'e?-?m[ai]{2}ls?\\b';
@@ -148,7 +149,7 @@ export const ABOUT_WHAT_IS_SET = pattern(
   `${CHANGE}\\s+${words(6, 'and\\b', 'set\\b', 'so\\b')}${oneOf(SET_THING, PLANNED)}`,
   `make (?:the|my|that) ${words(3)}${SET_THING}[^.!?]{0,30}\\b(?:later|earlier)\\b`,
   `(?:show|list|check|tell)(?: me)? (?:all )?(?:of )?(?:my|the) ${words(2)}${oneOf(SET_THING, PLANNED)}`,
-  `(?:what|which) ${SET_THING}`,
+  `(?:what|which)(?:(?:'?s| is| are) (?:my|the next) ${words(2)}| )${SET_THING}`,
   "what(?:'?s| is| do i have) (?:on|in) my calendar\\b",
   `(?:what time|when)(?:'?s| is| are| does| do| will| did)? (?:my|the) (?:next )?${words(2)}${SET_THING}`,
   "when(?:'?s| is| are) my (?:next )?(?:event|appointment|meeting)s?\\b",
@@ -161,11 +162,24 @@ export const ABOUT_WHAT_IS_SET = pattern(
 
 /** What is said shortly after something was set: "Cancel that", "Move the call to Thursday", "Did you set it?" */
 export const ABOUT_LATEST = pattern(
-  `${CHANGE} (?:it|that|this|them|(?:that|the (?:last|first|second|other)) one)(?: (?:please|again|now|by|to|for|until|an?|\\d\\S*)\\b.*)?\\s*(?:$|[.,;!?])`,
+  // Later, "Stop it!" means something else.
+  `(?!(?:stop|drop|kill|forget|clear)\\b)${CHANGE} (?:it|that|this|them|both|(?:that|the (?:last|first|second|other)) one)(?: (?:please|again|now|by|to|for|until|an?|\\d\\S*)\\b.*)?\\s*(?:$|[.,;!?])`,
   '(?:move|shift|postpone|push|reschedule|cancel|delay) (?:the|my|our)\\b',
   '(?:turn|switch) (?:it|that|them) off\\b',
-  '(?:did|have) you (?:really |already )?(?:set|put|add|schedule|do|done|create)(?:d|ed)? (?:it|that|them)\\b',
+  'make (?:it|that) (?:\\S+ ){0,4}(?:longer|shorter|earlier|later)\\b',
+  'invite (?!me\\b|us\\b)\\w+(?: (?:and \\w+|too|as well|please)){0,2}\\s*(?:$|[.!?])',
+  '(?:did|have) you (?:really |already )?(?:set|put|add|schedule|do|done|create|change|move|delete|cancel|remove)(?:d|ed|led)? (?:it|that|them)\\b',
   '(?:is|are) (?:it|that|they) (?:really |already |still )?(?:set|on|scheduled|in (?:my|the) calendar)\\b',
+);
+
+/** After something was set: "Set a new one for 8", "And another one at 9". */
+export const ANOTHER_ONE = new RegExp(
+  request(
+    '(?:(?:set|make|create|add|schedule|put|start|give me) )?(?:an? )?(?:new|another|second) one\\b',
+    '(?:set|make|create|add|schedule|start) one\\b',
+    'one\\b(?= [^.!?\\n]{0,60}\\b(?:at|for|in) \\d)',
+  ),
+  'i',
 );
 
 /** "I no longer need the alarm", "Don't remind me any more". Without an alarm it is only a figure of speech. */
@@ -179,4 +193,4 @@ export const DECLINES_WHAT_IS_SET = `/\\b${withAnyApostrophe(
 
 /** Something else to do, behind the request that an agent carries out. */
 export const ANOTHER_REQUEST =
-  /\b(?:alarms|timers|reminders)\b|\b(?:and|then|also|plus)\s+(?:(?:then|also|please|can you|could you)\s+)*(?:(?:one|another|at) (?:for |at )?\d|(?:tell|show|give|read|sing|find|get|bring|write|remind|wake) (?:me|us)\b|(?:set|put|start|send|play|draw|search|google|look up|add|make an?|explain|what(?:['’]?s| is)|how(?:['’]?s| is| are))\b)/i;
+  /\b(?:alarms|timers|reminders)\b|[,.;!] ?(?:remind|wake) (?:me|us)\b|\b(?:and|then|also|plus)\s+(?:(?:then|also|please|can you|could you)\s+)*(?:(?:one|another|again|an?|at) (?:one )?(?:for |at |in )?\d|one (?:with|for|on)\b|(?:on )?(?:mon|tues|wednes|thurs|fri|satur|sun)day\b|to (?:\S+ ){1,5}(?:at|in) \d|(?:tell|show|give|read|sing|find|get|bring|write|remind|wake) (?:me|us)\b|(?:set|put|start|send|play|draw|search|google|look up|add|make an?|explain|what(?:['’]?s| is)|how(?:['’]?s| is| are))\b)/i;

@@ -1,17 +1,23 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
-import { askForTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
+import { askForTime, namesAnyTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
 import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
 import type { Agent } from '../Agent.ts';
 import { findTimeOnce } from '../findTimeOnce.ts';
 import type { Intent } from '../intents/INTENT.ts';
 import { AGENT_TEMPLATES } from '../templates/AGENT_TEMPLATES.ts';
-import { ABOUT_LATEST, ABOUT_WHAT_IS_SET, ANOTHER_REQUEST, DECLINES_WHAT_IS_SET } from '../templates/requests.ts';
+import {
+  ABOUT_LATEST,
+  ABOUT_WHAT_IS_SET,
+  ANOTHER_ONE,
+  ANOTHER_REQUEST,
+  DECLINES_WHAT_IS_SET,
+} from '../templates/requests.ts';
 import { findRecentTime } from '../tools/findRecentTime.ts';
 import type { TriggerResult } from '../tools/ITool.ts';
 import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
-import { givesUp, PATIENCE, type Wish } from './Wish.ts';
+import { cancels, givesUp, PATIENCE, type Wish } from './Wish.ts';
 
 export interface Chosen {
   agent: Agent;
@@ -40,6 +46,9 @@ const INTENTS_ABOUT_SET: readonly (Intent | null)[] = [
 ];
 /** Shows whether only the time is missing. */
 const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
+/** "At 8", "8:30 am". */
+const ONLY_CLOCK = /^\W*(?:(?:at|for) )?\d{1,2}(?:[:.]\d\d)?(?: ?[ap]\.?m\b| ?o['’]clock)?\W*$/i;
+
 /** "Schedule dinner at 7 and remind me 2 hours before" is one wish. */
 const OWN_REMINDER = /\bremind (?:me|us) [^.!?]*\b(?:before|earlier|ahead)\b/i;
 
@@ -53,6 +62,8 @@ export class WishReader {
   open: Wish | null = null;
   /** How many messages ago something was set. */
   private sinceSet = Number.POSITIVE_INFINITY;
+  /** What was set last in this chat, and is asked for again by "Set another one for 8". */
+  private latest: Wish | null = null;
 
   constructor(
     private readonly agents: readonly Agent[],
@@ -63,8 +74,9 @@ export class WishReader {
   }
 
   /** An alarm, timer or event has been set. The next messages may be about it. */
-  markAsSet(): void {
+  markAsSet(wish: Wish | null): void {
     this.sinceSet = 0;
+    this.latest = wish?.agent.needsTime ? wish : null;
     lastSetAt = Date.now();
   }
 
@@ -88,6 +100,9 @@ export class WishReader {
       return this.begin(text, chosen, candidates.some(isOther), context);
     }
     if (!open && this.sinceSet > PATIENCE) return undefined;
+    const another = open ? null : ANOTHER_ONE.exec(text);
+    if (another && (/\d/.test(text) || (await namesAnyTime(text))))
+      return this.latest ? this.repeat(this.latest, text, another.index + another[0].length) : 'what is set';
     if (await saysOnlyWhen(text, open?.words)) return open ? this.complete(open, text) : 'what is set';
     if (!open?.call?.hasAsked) return undefined;
     // "What for?" "Gym."
@@ -126,7 +141,7 @@ export class WishReader {
   /** "Cancel that", soon after something was set. */
   private async isAboutLatest(text: string, other = text.length): Promise<boolean> {
     if (this.sinceSet > PATIENCE) return false;
-    const isGivenUp = this.sinceSet === 1 && other === text.length && givesUp(text);
+    const isGivenUp = other === text.length && (this.sinceSet === 1 ? givesUp(text) : cancels(text));
     return isGivenUp || standsBefore(other, ABOUT_LATEST, text);
   }
 
@@ -179,14 +194,28 @@ export class WishReader {
     }
     // "Put it in my calendar."
     const earlier = agent.needsClockTime ? null : await findRecentTime(context);
-    if (earlier) return meaningOf(wish, { ...trigger, dateTime: earlier });
+    // "Schedule a call at 3." "Schedule lunch with Anna." But also: "Remind me at 3." "Put it in my calendar too."
+    const isTaken = this.latest !== null && isSame(earlier, this.latest.time) && !/\b(?:it|that|this)\b/i.test(text);
+    if (earlier && !isTaken) return meaningOf(wish, { ...trigger, dateTime: earlier });
     this.open = { ...wish, time: null };
+    return 'no time';
+  }
+
+  /** "Set a new one for 8", behind whose "one" the time begins. It's the same day if no other one is named. */
+  private async repeat({ agent, words: earlier }: Wish, text: string, end: number): Promise<Meaning> {
+    const thing = agent.tools.some(({ toolId }) => toolId === 'set-timer') ? 'timer' : 'alarm';
+    const words = `${text.slice(0, end - 'one'.length)}${agent.needsClockTime ? thing : 'event'}${text.slice(end)}`;
+    const changed = await askForTime(`${earlier}, no,${text.slice(end)}`);
+    const isChanged = !isSame(changed, await askForTime(earlier));
+    const time = isChanged ? changed : agent.needsClockTime ? await askForTime(words) : null;
+    const wish: Wish = { agent, words, time: null, hasMore: false, patience: PATIENCE };
+    if (isEnough(time, agent)) return meaningOf(wish, { triggered: true, regexMatches: [], dateTime: time });
+    this.open = wish;
     return 'no time';
   }
 
   /** Wish and answer are read as one sentence. */
   private async complete(open: Wish, text: string): Promise<Meaning> {
-    const isEnough = (time: MeantTime | null) => time && !(time.isWholeDay && open.agent.needsClockTime);
     const words = `${open.words}, ${text}`;
     const readings = [
       () => askForTime(text, { wish: open.words }),
@@ -194,15 +223,24 @@ export class WishReader {
       () => askForTime(`${open.words}, no, ${text}`),
       () => askForTime(text),
     ];
+    // "An alarm for 7": "What should I call it?" "At 8."
+    if (open.time && ONLY_CLOCK.test(text)) readings.shift();
     for (const read of readings) {
       const dateTime = await read();
-      if (!isEnough(dateTime)) continue;
+      if (!isEnough(dateTime, open.agent)) continue;
       return meaningOf({ ...open, words, earlier: open }, { triggered: true, regexMatches: [], dateTime });
     }
     this.open = { ...open, words };
     return 'no time';
   }
 }
+
+const isEnough = (time: MeantTime | null, { needsClockTime }: Agent): boolean =>
+  time !== null && !(time.isWholeDay && needsClockTime);
+
+/** What is counted from now on moves on while it's read. */
+const isSame = (one: MeantTime | null, other: MeantTime | null): boolean =>
+  one && other ? Math.abs(one.start.getTime() - other.start.getTime()) < 60_000 : one === other;
 
 interface Search {
   intent?: Intent | null;

@@ -1,6 +1,6 @@
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
-import { askForWantedTool } from '../../utils/tagger/askTagger.ts';
+import { askForWantedTool, namesAnyTime } from '../../utils/tagger/askTagger.ts';
 import type { Agent } from '../Agent.ts';
 import { offersOf } from '../calls/offers.ts';
 import { ALARM_REQUEST, EVENT_REQUEST, OTHER_DEED, TIMER_REQUEST } from '../templates/requests.ts';
@@ -14,9 +14,9 @@ const WISHES = [
 const NOT_SET = 'Nothing has been set, and {{char}} must not promise it:';
 /** The message may mean something else. */
 const NOT_SET_IF_WISHED =
-  "If {{user}}'s message asks for a new alarm, reminder or timer, that one has not been set, and {{char}} must not promise it:";
+  "Ignore this unless {{user}}'s message asks for a new alarm, reminder, timer or event: that one has not been set, and {{char}} must not promise it:";
 const NOT_DONE =
-  "For {{user}}'s message nothing has been sent, told to anybody or written down. Unless a tool does it or it is only part of a story, {{char}} must not claim it, and should say that it isn't done.";
+  "Ignore this if {{user}}'s message is part of a story. Otherwise nothing has been sent, told to anybody or written down for it: unless a tool does it, {{char}} must not claim it, and should say that it isn't done.";
 
 /**
  * Models promise to wake the user. If no agent does what the message asks for, tells the model so, and what is missing.
@@ -48,7 +48,7 @@ export async function describePastedWish(text: string): Promise<string | undefin
   if (text.length > LONGEST_PASTED_WISH) return undefined;
   const [wish] = await findWishes(text);
   if (!wish) return undefined;
-  return `${wish.notSet} the message was pasted, so it may be somebody else's. If {{user}} wants something in it done, {{user}} should type that.`;
+  return `${wish.notSet} the message was pasted, so it may be somebody else's. If {{user}} wants something in it done, {{user}} should type the whole wish.`;
 }
 
 /** The alarms, reminders, timers and events that a text asks for, and how to tell the model that they aren't set. */
@@ -56,8 +56,10 @@ async function findWishes(text: string) {
   const seeming = await askForWantedTool(text);
   const found = await Promise.all(
     WISHES.map(async ([wanted, agentName, pattern]) => {
-      const isSure = await matches(text, pattern);
-      return isSure || seeming === wanted ? [{ wanted, agentName, notSet: isSure ? NOT_SET : NOT_SET_IF_WISHED }] : [];
+      const isNamed = await matches(text, pattern);
+      // Without a time, "Wake me up inside" and "Remind me why I love you" may want nothing.
+      const isSure = isNamed && (await namesAnyTime(text));
+      return isNamed || seeming === wanted ? [{ wanted, agentName, notSet: isSure ? NOT_SET : NOT_SET_IF_WISHED }] : [];
     }),
   );
   return found.flat();

@@ -2,7 +2,7 @@ import type { OnAgentStatus } from '../../chat/context/contextSources.ts';
 import { scheduledCard, whatIsScheduled } from '../../notifications/alarms.ts';
 
 const UNCHANGED =
-  "Nothing has changed: {{char}} can't cancel or move them. {{user}} can delete one by pressing its card, and then ask for a new one.";
+  "Nothing has changed: {{char}} can't cancel or move them. {{user}} can delete one by pressing its card, and then ask for a new one. If {{user}}'s message is about something else, {{char}} should ignore this.";
 
 /** Shows the cards of all alarms, timers and events that are set, and tells the model of them. Undefined if there are none. */
 export async function describeWhatIsSet(progress: OnAgentStatus): Promise<string | undefined> {

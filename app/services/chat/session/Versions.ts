@@ -1,11 +1,16 @@
+import { readDone } from '../../agents/tools/doneTools.ts';
 import type { ChatService } from '../ChatService.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import type { ChatSessionState, Version } from './ChatSessionState.ts';
 import { deleteUnusedChatImages } from './chatImages.ts';
 import { rememberVersion } from './chatMemories.ts';
+import { ownWords } from './ownWords.ts';
 import { passControlToVeyra } from './passControl.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
+
+const NOT_READ =
+  "The last message was changed after it had been sent. If it asks to set, write or send something, that hasn't been done: say so, and that it can be asked for in a new message.";
 
 /** The versions of the newest reply. The conversation continues from the one that is shown. */
 export class Versions {
@@ -91,8 +96,17 @@ export class Versions {
     const alternatives = [versionOf(newest), ...this.core.state.alternatives];
     this.core.voice?.stopSpeaking();
     const instruction = this.core.takeInstruction();
-    const request = (service: ChatService) => service.regenLastMessage(instruction);
+    const request = async (service: ChatService) =>
+      service.regenLastMessage([await this.describeCorrection(), instruction].filter(Boolean).join('\n\n'));
     await this.write(newest, streaming, alternatives, request, instruction);
+  }
+
+  /** Agents read a message when it is sent. Of its corrected words the model would promise what nobody does. */
+  private async describeCorrection(): Promise<string> {
+    const { core } = this;
+    const question = core.state.entries.find(({ characterId }) => characterId === 'user');
+    const read = (await readDone(core))?.text;
+    return question && read && read !== ownWords(question, core.params.sharedMarks) ? NOT_READ : '';
   }
 
   async continueReply(): Promise<void> {

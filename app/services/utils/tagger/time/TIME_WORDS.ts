@@ -24,6 +24,7 @@ export interface TimeWords {
    * | `i` `L` `g` `b` | in; later; ago; before |
    * | `K` `A` `R` `T` `V` | wake me; alarm; remind me; timer; move |
    * | `R1` | the same as `R`, but may only ask for an answer: "tell me" |
+   * | `K1` | the same as `K`, but somebody else wakes: "I woke up" |
    * | `C` `I` | what follows corrects what was said; instead of |
    * | `Z` | what is to be remembered begins or ends |
    * | `Q` | what is counted: "at 5 places" |
@@ -317,6 +318,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       P0: 'am|a.m.',
       P5: 'de la noche|por la noche|en la noche',
       P6: 'medianoche|a medianoche|a la medianoche',
+      K1: 'me desperte|despertamos|desperto|se desperto|me despierto|se despierta|me he despertado|me despertaba',
       K: 'despiertame|despertarme|despert*|despiert*|levantame|levantarme',
       A: 'alarma|alarmas|despertador',
       R: 'recuerd*|recorda*|avisa*|avise*|hazme acordar|acuerdame|llamame la atencion',
@@ -394,6 +396,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       P4: 'soir|du soir|le soir|au soir|dans la soiree',
       P5: 'nuit|la nuit|de la nuit',
       P6: 'minuit|a minuit',
+      K1: 'suis reveille|suis reveillee|est reveille|est reveillee|se reveille|je me reveille|reveillon',
       K: 'reveill*|leve-moi',
       A: 'alarme|alarmes|reveil|un reveil|le reveil',
       R: 'rappelle*|rappeler|rappelez*|previens*|prevenez*|avertis*|fais-moi penser|fais moi penser|notifie*|signale*|rappel',
@@ -621,6 +624,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       P4: 'wieczorem|wieczor',
       P6: 'polnoc|o polnocy|polnocy',
       P7: 'w nocy|noca',
+      K1: 'obudzil*|zbudzil*',
       K: 'obudz*|zbudz*|budz mnie',
       A: 'budzik*|alarm*',
       R: 'przypomn*|przypomin*|daj znac|daj mi znac|powiadom*|zawolaj*|przypominaj*|dasz znac',
@@ -703,6 +707,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       P3: 'tarde|da tarde|à tarde|de tarde|a tarde',
       P5: 'noite|da noite|à noite|de noite|a noite',
       P6: 'meia-noite|à meia-noite|meia noite|à meia noite',
+      K1: 'acordei|acordou|acordamos|ela acorda|ele acorda|eu acordo|despertei|despertou',
       K: 'acord*|me acord*|despert*',
       A: 'alarme|alarmes|despertador',
       R: 'lembr*|avis*|me chama|me chame|relembr*|notific*|lembrete',
@@ -782,6 +787,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       P4: 'вечера|вечером',
       P6: 'полночь|в полночь',
       P7: 'ночи|ночью',
+      K1: 'будит|будил*|разбудил*',
       K: 'разбуди*|буди*|подними меня',
       A: 'будильник*',
       R: 'напомни*|напоминай*|предупреди*|позови*|дай знать|маякни*|напоминани*',
