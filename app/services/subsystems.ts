@@ -55,6 +55,8 @@ export interface ChatReferences {
 export interface ChatAgents extends AgentSource {
   /** `room` is the limit in bytes. Tools that don't fit are left out. */
   getSystemPrompt(room?: number): string;
+  /** True if the system prompt has become outdated. */
+  followChanges?(): Promise<boolean>;
   dispose(): void | Promise<void>;
 }
 

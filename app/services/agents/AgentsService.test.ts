@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http';
+import { text as bodyOf } from 'node:stream/consumers';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { intentModel } from '../../../tests/support/intentModel.ts';
@@ -137,6 +138,25 @@ test('In an open chat an agent acts as it was changed last, and no more once it 
   expect(await hear()).toBe('New');
   await AgentsService.deleteAgentData('diary');
   expect(await hear()).toBeUndefined();
+});
+
+test('In an open chat the system prompt is outdated once the agents offer other tools, and only then', async () => {
+  const service = await AgentsService.createInstance(async () => '');
+  service.getSystemPrompt();
+  const board = (name: string) =>
+    agent('board', {
+      triggers: [{ type: 'on_mcp_tool', data: { tool_json: `{"name": "${name}"}` }, exclusivity: 'OR' }],
+    });
+  const changed = async (data: AgentData) => {
+    await AgentsService.saveAgentData(data);
+    return service.followChanges();
+  };
+  expect(await changed(agent('diary'))).toBe(false);
+  expect(await changed(board('add_note'))).toBe(true);
+  expect(service.getSystemPrompt()).toContain('add_note');
+  expect(await changed({ ...board('add_note'), name: 'Renamed' })).toBe(false);
+  expect(await changed(board('find_note'))).toBe(true);
+  expect(await service.getGrammar()).toContain('find_note');
 });
 
 test('An agent of the app that was only switched off and on gets newer triggers, one that was changed keeps its own', async () => {
@@ -641,6 +661,25 @@ test('A request that was stopped before its answer is sent again by a changed me
   expect(got).toHaveLength(1);
   expect((await say(await open([diary]), 'Dear diary!', { returned })).output).toBe('Posted');
   expect(got).toHaveLength(2);
+});
+
+test('A posted message that comes back is posted again with what the user adds, but not with another that came back', async () => {
+  alerts.mockResolvedValueOnce(1);
+  const got: string[] = [];
+  const { url } = await localServer(async (request, response) => {
+    got.push(await bodyOf(request));
+    response.end('Written');
+  });
+  const post = tool('http-request', { url: `${url}/log`, method: 'POST', body: '{{input}}' });
+  const triggers = [{ type: 'on_phrase', data: { phrase: 'diary' }, exclusivity: 'OR' as const }];
+  const service = await open([agent('diary', { triggers, toolsData: [post] })]);
+  await say(service, 'Dear diary,');
+  const returned = await returnedWork({ sessionId: 'session' }, 'Dear diary,');
+  const both = `${returned}\n${await returnedWork({ sessionId: 'session' }, 'Are you there?')}`;
+  expect((await say(service, 'Dear diary,\nAre you there?', { returned: both })).output).toBe('Written');
+  expect(got).toEqual(['Dear diary,']);
+  await say(service, 'Dear diary,\nI ate a cake.', { returned });
+  expect(got).toEqual(['Dear diary,', 'Dear diary,\nI ate a cake.']);
 });
 
 test('An agent that reacts to replies answers one of them in a turn, and none because of a date or a voice', async () => {

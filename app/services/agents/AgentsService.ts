@@ -63,6 +63,8 @@ export class AgentsService {
   private readonly hostAnswers = new Map<string, Promise<boolean>>();
   /** Tools that the system prompt describes. */
   private offers: Offer[] | undefined;
+  /** What the system prompt was made from. */
+  private described: string | undefined;
   private grammar: Promise<string | null> | undefined;
 
   private constructor(
@@ -114,6 +116,7 @@ export class AgentsService {
   getSystemPrompt(room = Number.POSITIVE_INFINITY): string {
     const prompts = this.agents.flatMap(({ systemPrompt }) => (systemPrompt?.trim() ? [systemPrompt] : []));
     const { fitting, others } = fitOffers(this.agents.flatMap(offersOf), room);
+    this.described = this.describe();
     this.offers = fitting;
     this.grammar = undefined;
     reportOmittedTools(others);
@@ -128,6 +131,23 @@ export class AgentsService {
       return null;
     });
     return this.grammar;
+  }
+
+  /** Takes in what the user has changed in the agents. True if the system prompt is outdated by that. */
+  async followChanges(): Promise<boolean> {
+    const { count } = agentChanges;
+    if (count !== this.knownChanges) {
+      this.agents.splice(0, this.agents.length, ...(await this.readAgents()));
+      this.knownChanges = count;
+      const { open } = this.reader;
+      this.reader.open = open && readWish(keepWish(open), this.agents);
+    }
+    const isOutdated = this.described !== undefined && this.described !== this.describe();
+    if (isOutdated) {
+      this.offers = undefined;
+      this.grammar = undefined;
+    }
+    return isOutdated;
   }
 
   /**
@@ -173,7 +193,7 @@ export class AgentsService {
     const cards: InterimResult[] = [];
     let results: ToolResult[] | undefined;
     try {
-      const { done, rest } = separateDone(text, same ? [] : returned);
+      const { done, rest } = separateDone(text, (!same && context.returned) || '');
       const known = done.flatMap((work) => work.results ?? []);
       const found = !rest
         ? []
@@ -383,13 +403,13 @@ export class AgentsService {
     return { ...result, output: (output.slice(0, start) + output.slice(end + STATUS_END.length)).trim() };
   }
 
-  private async followChanges(): Promise<void> {
-    const { count } = agentChanges;
-    if (count === this.knownChanges) return;
-    this.agents.splice(0, this.agents.length, ...(await this.readAgents()));
-    this.knownChanges = count;
-    const { open } = this.reader;
-    this.reader.open = open && readWish(keepWish(open), this.agents);
+  /** The agents' part of the system prompt, in any order. */
+  private describe(): string {
+    const parts = this.agents.flatMap((agent) => [
+      agent.systemPrompt?.trim() ?? '',
+      ...offersOf(agent).map(({ signature }) => signature),
+    ]);
+    return parts.filter(Boolean).sort().join('\n');
   }
 
   /** Loads models in advance, so that the first message doesn't have to wait. */

@@ -10,6 +10,7 @@ import { Agent, type AgentRunResult } from '../Agent.ts';
 import type { AgentData } from '../AgentData.ts';
 import { AgentsService } from '../AgentsService.ts';
 import { agentTexts } from '../templates/agentTexts.ts';
+import { forgetDone } from '../tools/doneTools.ts';
 
 interface Findings {
   status: string | null;
@@ -31,6 +32,7 @@ interface AgentTestState extends Findings {
 const NO_FINDINGS: Findings = { status: null, tools: {}, interimResults: [], result: null };
 
 const PAUSE_MS = 100;
+const SESSION = 'test-agent-session';
 
 /** Runs one agent with a test sentence, outside any chat. Its tools really run. */
 export class AgentTest {
@@ -70,6 +72,7 @@ export class AgentTest {
         throw new Error(t('Error executing agent: {{error}}', { error: translateError(error) }));
       } finally {
         await service.dispose();
+        await forgetDone({ sessionId: SESSION });
       }
     } catch (error) {
       this.state.setState({ status: null });
@@ -86,7 +89,7 @@ export class AgentTest {
       is_output: this.state.getState().isOutput,
       is_voice_mode: false,
       characterId: 'test-agent',
-      sessionId: 'test-agent-session',
+      sessionId: SESSION,
       originalInput: input,
       startAtToolIndex: 0,
       shortTermMemory: null,

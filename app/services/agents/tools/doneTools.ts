@@ -1,7 +1,8 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { cutToFit } from '../../chat/context/contextRoom.ts';
 import type { AgentExecutionContext, InterimResult, ToolResult } from '../../chat/context/contextSources.ts';
-import { draftKeysOf } from '../../chat/turns/Draft.ts';
+import { marksOfAll, ownWords } from '../../chat/session/ownWords.ts';
+import { draftKeysOf, joinMarks } from '../../chat/turns/Draft.ts';
 import { ownValue } from '../../utils/values.ts';
 import type { KeptWish } from '../wishes/keptWish.ts';
 import { textOf } from './textOf.ts';
@@ -65,27 +66,37 @@ export async function beginWork(context: AgentExecutionContext, returned: DoneWo
   await store(context, same || earlier.length ? [same ?? { tools: {} }, ...earlier] : []);
 }
 
-/** Messages that came back are sent as one. Gives the works of those that are done, and the text of the rest. */
-export function separateDone(text: string, returned: DoneWork[]): { done: DoneWork[]; rest: string } {
+/**
+ * Messages that came back are sent as one. Gives the works of those that are done, and the text of the rest. When the user has
+ * added something, that may belong to what was posted: then only what has a card, such as a timer, counts as done.
+ */
+export function separateDone(text: string, returned: string): { done: DoneWork[]; rest: string } {
+  const marks = returned.split('\n').filter((line) => !line.startsWith('{'));
+  const isUnchanged = !ownWords({ message: text, displayMsg: null }, marks.join('\n'));
   let rest = `\n${text}\n`;
-  const done = returned.filter((work) => {
+  const done = readWorks(returned).filter((work) => {
     const lines = `\n${work.text}\n`;
-    const isDone = work.results && Object.keys(work.tools).length > 0 && rest.includes(lines);
-    if (isDone) rest = rest.replace(lines, () => '\n');
-    return isDone;
+    const isDone = work.results && Object.values(work.tools).some(({ card }) => card || isUnchanged);
+    if (!isDone || !rest.includes(lines)) return false;
+    rest = rest.replace(lines, () => '\n');
+    return true;
   });
   return { done, rest: done.length ? rest.trim() : text };
 }
 
-/** For an unanswered message that comes back: the work that belongs to its words. */
+/** For an unanswered message that comes back: the works that belong to its words, and the marks of these. */
 export async function returnedWork(chat: Chat, words: string): Promise<string> {
-  return writeWorks((await readStored(chat)).filter(({ text }) => text && words.includes(text)));
+  const works = (await readStored(chat)).filter(({ text }) => text && words.includes(text));
+  return joinMarks(writeWorks(works), marksOfAll([words]));
 }
 
 /** It is sent again, and its agents may not come to read it. */
 export async function keepReturned(chat: Chat, works: string): Promise<void> {
   if (works) await store(chat, [...readWorks(works), ...(await readStored(chat))]);
 }
+
+/** In the copy of a chat another reply may be asked for too. */
+export const copyDone = async (from: Chat, to: Chat): Promise<void> => store(to, await readStored(from));
 
 /** Undefined if it hasn't run. */
 export const findDone = async (chat: Chat, work: string): Promise<DoneTool | undefined> =>
@@ -113,8 +124,19 @@ export async function changeDone(chat: Chat, changes: Partial<DoneWork>): Promis
   await store(chat, [{ tools: {}, ...newest, ...changes }, ...earlier]);
 }
 
-/** `works`: only these. */
+/** `works`: only these. Otherwise that for the newest message. */
 export async function forgetDone(chat: Chat, works?: string): Promise<void> {
+  const stored = await readStored(chat);
   const gone = works?.split('\n');
-  await store(chat, gone ? (await readStored(chat)).filter((work) => !gone.includes(JSON.stringify(work))) : []);
+  await store(chat, gone ? stored.filter((work) => !gone.includes(JSON.stringify(work))) : stored.slice(1));
+}
+
+/** The user has changed these words of a message: only what was done for them is kept. */
+export async function forgetWords(chat: Chat, words: string): Promise<void> {
+  const works = await readStored(chat);
+  const isMeant = ({ text }: DoneWork) => text && words.includes(text);
+  await store(
+    chat,
+    works.map((work) => (isMeant(work) ? { tools: work.tools, wish: work.wish } : work)),
+  );
 }

@@ -734,6 +734,24 @@ test('text and picture of a new chat stay there when messages are imported', asy
   expect((await open(await newChat())).store.getState()).toMatchObject({ inputText: '', attachedImage: null });
 });
 
+test('what agents have done for a message goes with it into a copy of the chat, and its words go when they are deleted', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  await say(session, 'Dear diary');
+  await say(session, 'Hi');
+  const doneIn = ({ sessionId }: Pick<ChatScreenParams, 'sessionId'>) =>
+    phone.store.get(draftKeysOf(sessionId).doneTools);
+  const { sessionId } = params;
+  const works = ['Hi', 'Dear diary'].map((text) => JSON.stringify({ tools: {}, text }));
+  await phone.store.set(draftKeysOf(sessionId).doneTools, works.join('\n'));
+  await session.duplicateChatSession();
+  expect(await doneIn((requests[0] as { params: ChatScreenParams }).params)).toBe(works.join('\n'));
+  await session.deleteMessage(session.store.getState().entries.at(-1)?.key ?? '');
+  expect(await doneIn({ sessionId })).toBe(works[0]);
+  await session.saveMessageEdit(session.store.getState().entries[1]?.key ?? '', 'Hello');
+  expect(await doneIn({ sessionId })).toBe('{"tools":{}}');
+});
+
 test('leaving still asks after a copy has failed', async () => {
   const session = await open(await newChat());
   const database = await Database.getInstance();

@@ -1,4 +1,4 @@
-import { forgetDone, returnedWork } from '../../agents/tools/doneTools.ts';
+import { forgetDone, forgetWords, returnedWork } from '../../agents/tools/doneTools.ts';
 import { UserPreferences } from '../../settings/UserPreferences.ts';
 import { loadSubsystem } from '../../subsystems.ts';
 import { sleep } from '../../utils/values.ts';
@@ -27,7 +27,7 @@ export class MessageEditing {
     if (!entry || isModelsTurn(core.state.phase)) return;
     if (entry !== core.state.entries[0]) {
       const { text, image } = unsentOf(entry);
-      const work = await returnedWork(core, ownWords(entry, core.params.sharedMarks));
+      const work = await this.workFor(entry);
       draft.addWork(work);
       core.putBack(text, image, await draft.fileOf(entry.id));
       await draft.write();
@@ -75,6 +75,9 @@ export class MessageEditing {
       ...(isNewestReply && { alternatives: [versionOf(entry), ...alternatives], chosenPage: 0 }),
     });
     await core.saver.saveNow(changed);
+    if (entry.characterId === 'user' && !message.includes(entry.message)) {
+      await forgetWords(core, ownWords(entry, core.params.sharedMarks));
+    }
     await correctMemories(core, [{ ...entry, newText: changed.message }]);
     // The model may still be writing. Then the editor doesn't wait for it.
     if (!isNewestReply) void core.attempt('Error', () => this.reloadAfterReply(true));
@@ -166,13 +169,19 @@ export class MessageEditing {
     // While another version is being written, the alternatives belong to that.
     const versions = !streaming && hasNewest ? alternatives : [];
     for (const entry of deleted) await core.delete(entry);
-    // What agents have done for the newest question is stored with its words.
-    const question = entries.find(({ characterId }) => characterId === 'user');
-    if (question && deleted.includes(question)) await forgetDone(core);
+    // What agents have done for questions is stored with their words.
+    const isQuestion = ({ characterId }: ChatMessage) => characterId === 'user';
+    const newest = entries.find(isQuestion);
+    if (newest && deleted.includes(newest)) await forgetDone(core);
+    for (const entry of deleted.filter(isQuestion)) await forgetDone(core, await this.workFor(entry));
     if (versions.length) core.set({ alternatives: [], chosenPage: 0 });
     await deleteUnusedChatImages([...deleted, ...versions].flatMap(({ imgPath }) => imgPath ?? []));
     await correctMemories(core, deleted);
     await this.reloadAfterReply(!hasNewest);
+  }
+
+  private workFor(entry: ChatMessage): Promise<string> {
+    return returnedWork(this.core, ownWords(entry, this.core.params.sharedMarks));
   }
 
   private async reloadAfterReply(keepsFocus?: boolean): Promise<void> {

@@ -110,6 +110,8 @@ export class Sending {
   ): Promise<void> {
     const { core } = this;
     await keepReturned(core, work);
+    // The request starts it again, with the tools that the agents offer now.
+    if (await core.helpers.agents?.followChanges?.()) core.engine.unloadChat();
     // The user has pressed "Stop" or left while the message was being stored: agents must not act on it.
     if (core.isClosed || core.state.phase === 'stopping') return this.giveUp(entry);
     const turns = await this.contextualise(entry, file, work);

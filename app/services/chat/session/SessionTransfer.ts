@@ -1,13 +1,14 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { SESSIONS_LOCAL_FILE_PATH_BASE, TEMPORARY } from '../../../config/folders.ts';
 import { t } from '../../../i18n/translation.ts';
+import { copyDone } from '../../agents/tools/doneTools.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { discardPicked } from '../../utils/pickedImages.ts';
 import { getFirstName } from '../../utils/text.ts';
 import { sleep } from '../../utils/values.ts';
 import { exportChatHistory } from '../transfer/exportChatHistory.ts';
 import { type ImportedMessage, readChatHistory } from '../transfer/importChatHistory.ts';
-import { joinMarks } from '../turns/Draft.ts';
+import { draftKeysOf, joinMarks } from '../turns/Draft.ts';
 import { renameChat } from '../turns/renameChat.ts';
 import { reloadPage } from './MessageEditing.ts';
 import { hasAddress, marksOfAll } from './ownWords.ts';
@@ -34,6 +35,7 @@ export class SessionTransfer {
     await core.saver.flush();
     const database = await core.database();
     await database.replaceChatHistory(copyId, await database.findChatHistoryBySessionId(sessionId));
+    await copyDone({ sessionId }, { sessionId: copyId });
     const engineFile = `${SESSIONS_LOCAL_FILE_PATH_BASE}/${sessionId}`;
     if (await phone.files.exists(engineFile)) {
       await phone.files.copy(engineFile, `${SESSIONS_LOCAL_FILE_PATH_BASE}/${copyId}`);
@@ -76,6 +78,7 @@ export class SessionTransfer {
     const { core } = this;
     const database = await core.database();
     await core.changeMessages(() => database.replaceChatHistory(core.sessionId, messages));
+    await phone.store.remove(draftKeysOf(core.sessionId).doneTools);
     // The file's author may have put addresses of the user's network into the user's messages.
     const addresses = messages.flatMap(({ characterId, message }) =>
       characterId === 'user' && hasAddress(message) ? message : [],

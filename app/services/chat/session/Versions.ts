@@ -105,8 +105,8 @@ export class Versions {
   private async describeCorrection(): Promise<string> {
     const { core } = this;
     const question = core.state.entries.find(({ characterId }) => characterId === 'user');
-    const read = (await readDone(core))?.text;
-    return question && read && read !== ownWords(question, core.params.sharedMarks) ? NOT_READ : '';
+    const done = await readDone(core);
+    return question && done && done.text !== ownWords(question, core.params.sharedMarks) ? NOT_READ : '';
   }
 
   async continueReply(): Promise<void> {
