@@ -2,13 +2,13 @@ import { join } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import type { Database, ResultSet, SqlValue, Statement } from '../ports/database.ts';
 import type { DeviceContext } from './context.ts';
-import { explainErrors, openSqlite } from './shared/sqlite.ts';
+import { emptyLog, explainErrors, logEmptier, openSqlite } from './shared/sqlite.ts';
 
 const KEPT_STATEMENTS = 200;
 /** An open snapshot prevents SQLite from emptying its log, so an unused one is closed. */
 const UNREAD_SNAPSHOT_MS = 60_000;
-const DELETES = /^\s*DELETE\b/i;
-const EMPTIED_AFTER_MS = 1000;
+/** What may delete or replace data. */
+const ERASES = /^\s*(DELETE|DROP|UPDATE|INSERT OR REPLACE)\b/i;
 const REFUSED = /^\s*(BEGIN|COMMIT|END|ROLLBACK|SAVEPOINT|RELEASE|ATTACH|DETACH|VACUUM\s+INTO)\b/i;
 
 export function createDatabase(context: DeviceContext, isPutBack: boolean): Database {
@@ -19,20 +19,11 @@ export function createDatabase(context: DeviceContext, isPutBack: boolean): Data
     connection ??= new Connection(file);
     return connection;
   };
-  let emptying: NodeJS.Timeout | undefined;
-  /** The write-ahead log still contains deleted data until it is emptied. */
-  const emptyLogSoon = () => {
-    emptying ??= setTimeout(() => {
-      emptying = undefined;
-      // Not possible while a snapshot is open.
-      if (snapshot) return emptyLogSoon();
-      try {
-        connection?.emptyLog();
-      } catch (error) {
-        console.error('What was deleted is still in the log:', error);
-      }
-    }, EMPTIED_AFTER_MS).unref();
-  };
+  const log = logEmptier(() => {
+    // Not possible while a snapshot is open.
+    if (snapshot) log.soon();
+    else connection?.emptyLog();
+  });
   let snapshot: Connection | undefined;
   let forgotten: NodeJS.Timeout | undefined;
   const closeSnapshot = () => {
@@ -41,7 +32,7 @@ export function createDatabase(context: DeviceContext, isPutBack: boolean): Data
     snapshot = undefined;
   };
   context.onClose(() => {
-    clearTimeout(emptying);
+    log.stop();
     closeSnapshot();
     connection?.close();
   });
@@ -56,11 +47,11 @@ export function createDatabase(context: DeviceContext, isPutBack: boolean): Data
       return answer;
     },
     async execute(sql, values) {
-      if (DELETES.test(sql)) emptyLogSoon();
+      if (ERASES.test(sql)) log.soon();
       return [explainErrors(file, () => opened().run({ sql, values }))];
     },
     async batch(statements, onProgress) {
-      if (statements.some(({ sql }) => DELETES.test(sql))) emptyLogSoon();
+      if (statements.some(({ sql }) => ERASES.test(sql))) log.soon();
       return explainErrors(file, () => opened().batch(statements, onProgress));
     },
     async openSnapshot() {
@@ -118,7 +109,7 @@ class Connection {
   }
 
   emptyLog(): void {
-    this.sqlite.pragma('wal_checkpoint(TRUNCATE)');
+    emptyLog(this.sqlite);
   }
 
   /** Starts a read transaction: later writes of others aren't visible. */

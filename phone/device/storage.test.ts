@@ -2,7 +2,7 @@ import { copyFile, cp, mkdtemp, readdir, readFile, rm, symlink, writeFile } from
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { startDevice } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 import { FolderLock, portOfHolder } from './start/folderLock.ts';
@@ -93,6 +93,25 @@ describe('store', () => {
     const texts = await second.ports.store?.getMany(['apiKey', 'empty', 'none']);
     expect(texts).toEqual({ apiKey: 'sk-very-secret', empty: '', none: null });
     await second.close();
+  });
+
+  it('keeps nothing of what was removed or replaced', async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
+    const device = await startDevice(folder);
+    await device.ports.store?.setMany({ draft: 'My secret', key: 'sk-old' });
+    const reader = new Sqlite(join(folder, 'store.db'), { readonly: true });
+    const encrypted = reader.prepare<[], Buffer>('SELECT Value FROM Texts').pluck().all();
+    reader.close();
+    const left = async () => {
+      const files = ['store.db', 'store.db-wal'].map((name) => readFile(join(folder, name)));
+      const bytes = Buffer.concat(await Promise.all(files));
+      return encrypted.filter((value) => bytes.includes(value)).length;
+    };
+    expect(await left()).toBe(2);
+    await device.ports.store?.remove('draft');
+    await device.ports.store?.set('key', 'sk-new');
+    await vi.waitFor(async () => expect(await left()).toBe(0), 4000);
+    await device.close();
   });
 
   it('makes an empty key anew only while it would open nothing', async () => {

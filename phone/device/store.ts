@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import type { Store } from '../ports/store.ts';
 import type { DeviceContext } from './context.ts';
-import { explainErrors, openSqlite } from './shared/sqlite.ts';
+import { emptyLog, explainErrors, logEmptier, openSqlite } from './shared/sqlite.ts';
 import { writeWhole } from './shared/writeWhole.ts';
 
 const KEY_BYTES = 32;
@@ -16,7 +16,9 @@ export async function createStore({ config, onClose }: DeviceContext): Promise<S
   const file = join(config.dataFolder, 'store.db');
   const sqlite = openSqlite(file);
   const inFile = <Result>(action: () => Result) => explainErrors(file, action);
+  const log = logEmptier(() => emptyLog(sqlite));
   onClose(() => {
+    log.stop();
     sqlite.close();
   });
   inFile(() =>
@@ -42,9 +44,11 @@ export async function createStore({ config, onClose }: DeviceContext): Promise<S
     },
     async set(key, text) {
       inFile(() => replace.run(key, encrypt(secret, key, text)));
+      log.soon();
     },
     async remove(key) {
       inFile(() => remove.run(key));
+      log.soon();
     },
     async getMany(keys) {
       return Object.fromEntries(keys.map((key) => [key, get(key)]));
@@ -54,6 +58,7 @@ export async function createStore({ config, onClose }: DeviceContext): Promise<S
         for (const [key, text] of Object.entries(texts)) replace.run(key, encrypt(secret, key, text));
       });
       inFile(replaceAll);
+      log.soon();
     },
   };
 }

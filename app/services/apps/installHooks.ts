@@ -3,6 +3,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../../config/folders.ts';
 import { LIVE2D_CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import { Database } from '../database/Database.ts';
+import { clearLLMCaches } from '../engines/clearLLMCaches.ts';
 import { ImageGenService } from '../imagegen/ImageGenService.ts';
 import { removeMemoryTasks } from '../memory/browser/removeMemoryTasks.ts';
 import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
@@ -89,12 +90,14 @@ export async function uninstallLongTermMemory(): Promise<void> {
   await database.MEMORY.deleteAllMemories();
   await database.deleteAllCharImpressions();
   await removeMemoryTasks();
+  await clearLLMCaches();
 }
 
 export async function uninstallReferences(): Promise<void> {
   const database = await Database.getInstance();
   await database.REFERENCES.deleteAllReferences();
   await ReferenceService.deleteAllLorebookTasks();
+  await clearLLMCaches();
 }
 
 export async function uninstallHexagonInference(): Promise<void> {

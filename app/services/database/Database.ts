@@ -1,6 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
+import { shownAddress } from '../utils/paths.ts';
 import { TABLES } from './allTables.ts';
 import { BenchmarkTable } from './BenchmarkTable.ts';
 import { CharImpressionTable } from './CharImpressionTable.ts';
@@ -90,6 +91,7 @@ export class Database extends OwnTables {
       DBMemoryService.initDb(connection),
       DBReferenceService.initDb(connection),
       eraseDeletedData(connection),
+      removePasswords(connection).catch((error) => console.error('Chats keep a password:', messageOf(error))),
     ]).catch((error) => {
       // The app opens, so that the user can delete something. The next start does the rest.
       if (messageOf(error) !== 'No space left') throw error;
@@ -112,6 +114,19 @@ async function eraseDeletedData(connection: Connection): Promise<void> {
     await connection.execute(`PRAGMA application_id = ${ERASED}`);
   } catch (error) {
     console.error('Deleted data was not erased:', messageOf(error));
+  }
+}
+
+/** Earlier versions stored the address of a chat's server with its password and keys. */
+async function removePasswords(connection: Connection): Promise<void> {
+  const [found] = await connection.execute(
+    `SELECT SessionId, MetaData FROM ChatHistoryGroup
+     WHERE json_valid(MetaData) AND MetaData ->> 'modelPath' LIKE 'http%' AND MetaData ->> 'modelPath' GLOB '*[@?]*'`,
+  );
+  for (const { SessionId, MetaData } of found?.rows ?? []) {
+    const metaData = JSON.parse(MetaData);
+    const text = JSON.stringify({ ...metaData, modelPath: shownAddress(metaData.modelPath) });
+    await connection.execute('UPDATE ChatHistoryGroup SET MetaData = ? WHERE SessionId = ?', [text, SessionId]);
   }
 }
 

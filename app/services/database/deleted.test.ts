@@ -26,7 +26,7 @@ const memory = (rawText: string) => ({
   rawText,
 });
 
-test('no file holds what was deleted, now or by an earlier version', async () => {
+test('no file holds what was deleted or replaced, now or by an earlier version', async () => {
   await phone.database.open('veyra.db');
   await phone.database.execute('PRAGMA secure_delete = OFF');
   await phone.database.batch(
@@ -59,6 +59,10 @@ test('no file holds what was deleted, now or by an earlier version', async () =>
   expect(await database.MEMORY.findCollectedUntil('s')).toBe(0);
   await vi.waitFor(async () => expect(await readFiles()).not.toMatch(/xyloph|periwink/), 4000);
   expect(await readFiles()).toContain('harp');
+
+  const [harp = 0] = await database.MEMORY.findIdsByCharacterId('veyra');
+  await database.MEMORY.replaceRawText(harp, 'A lute');
+  await vi.waitFor(async () => expect(await readFiles()).not.toContain('harp'), 4000);
   await device.close();
   await rm(folder, { recursive: true, force: true });
 });

@@ -15,7 +15,8 @@ const OLD = [
   `CREATE TABLE ModelBenchmarkRuns (Id INTEGER PRIMARY KEY AUTOINCREMENT, ModelName TEXT NOT NULL, DateRun TEXT NOT NULL,
     TimeTakenMs INTEGER NOT NULL, PrefillTps INTEGER NOT NULL, DecodeTps INTEGER NOT NULL, MaxRam INTEGER NOT NULL,
     MaxCpu INTEGER NOT NULL, Prompt TEXT NOT NULL, Antiprompt TEXT NOT NULL, Response TEXT NOT NULL)`,
-  `INSERT INTO ChatHistoryGroup (SessionId, Name, ChatType) VALUES ('s', 'Old chat', 0)`,
+  `INSERT INTO ChatHistoryGroup (SessionId, Name, ChatType, MetaData)
+    VALUES ('s', 'Old chat', 0, '{"modelPath":"http://anna:secret@server/v1?key=1","a":1}')`,
   `INSERT INTO ChatHistory (SessionId, Timestamp, Message, CharacterId, Unread) VALUES ('s', 5, 'Hello', 'veyra', 1)`,
   `INSERT INTO UnreadMessage (Timestamp, Message, CharacterId) VALUES (5, 'Hey', 'veyra')`,
   `CREATE TABLE Memories (Id INTEGER PRIMARY KEY AUTOINCREMENT, SessionId TEXT NOT NULL, MinTimestamp INTEGER NOT NULL,
@@ -36,7 +37,9 @@ test('a database made by an older version opens and keeps its rows', async () =>
   await phone.database.batch(OLD.map((sql) => ({ sql })));
 
   const database = await Database.getInstance();
-  expect(await database.getChatHistoryGroups()).toMatchObject([{ name: 'Old chat', latestChatMsg: 'Hello' }]);
+  expect(await database.getChatHistoryGroups()).toMatchObject([
+    { name: 'Old chat', latestChatMsg: 'Hello', metaData: '{"modelPath":"http://server/v1","a":1}' },
+  ]);
   expect(await database.getAllUnreadMessages()).toMatchObject([{ message: 'Hey', sessionId: null }]);
   const run = await database.findModelBenchmarkRunById(1);
   expect(run).toMatchObject({ prefillTps: 10.5, hardwareAcceleration: 'CPU', ngl: 0 });

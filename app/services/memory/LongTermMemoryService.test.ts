@@ -4,6 +4,7 @@ import { installMemoryModels } from '../../../tests/support/memoryModels.ts';
 import {
   PROMPT_CACHE_LOCAL_FILE_PATH_BASE as BEGINNINGS,
   LTM_PATH,
+  SESSIONS_LOCAL_FILE_PATH_BASE as SESSIONS,
   TASK_MGR_COMPLETED_PATH,
   TASK_MGR_ERROR_PATH,
   TASK_MGR_PENDING_PATH,
@@ -17,6 +18,8 @@ import { createNewMemoriesForSession } from './collecting/createNewMemoriesForSe
 import { LongTermMemoryService } from './LongTermMemoryService.ts';
 
 const HOUR = 3_600_000;
+const NONE = { displayPrompt: null, overrideGreeting: null, overrideScene: null, roleplayId: null, metaData: null };
+const GROUP = { ...NONE, name: 'Chat', created: 1 };
 
 let database: Database;
 
@@ -181,15 +184,15 @@ test('after an abruptly closed page the first question in the next chat is answe
   await embeddings.dispose();
 });
 
-test('with a memory goes what the engine keeps of how the chats of its character begin', async () => {
-  const beginnings = async () => (await phone.files.list(BEGINNINGS)).map(({ name }) => name);
+test('with a memory goes what the engine keeps of how the chats of its character begin, and of later ones', async () => {
+  const names = async (folder: string) => (await phone.files.list(folder)).map(({ name }) => name).sort();
   const forgetting = {
     one: (memory: Memory) => LongTermMemoryService.forget(memory),
     all: () => LongTermMemoryService.forgetAllByCharacterId(VEYRA.id),
     message: () => LongTermMemoryService.forgetMessages('chat', [{ timestamp: 2, message: '2' }]),
     summary: ({ id }: Memory) => LongTermMemoryService.correct(id, 'Nothing.'),
   };
-  await phone.files.makeFolder(BEGINNINGS);
+  for (const folder of [BEGINNINGS, SESSIONS]) await phone.files.makeFolder(folder);
   for (const [what, forget] of Object.entries(forgetting)) {
     await database.MEMORY.deleteAllMemories();
     await database.deleteAllChats();
@@ -197,9 +200,14 @@ test('with a memory goes what the engine keeps of how the chats of its character
     await collect('chat');
     const [memory] = await database.MEMORY.getAllMemories();
     for (const name of [VEYRA.id, 'kip', 'QA3']) await phone.files.writeText(`${BEGINNINGS}/${name}`, '');
+    for (const [sessionId, characterId] of Object.entries({ chat: VEYRA.id, later: VEYRA.id, other: 'kip' })) {
+      await database.insertOrUpdateChatHistoryGroup({ ...GROUP, sessionId, characterId });
+      await phone.files.writeText(`${SESSIONS}/${sessionId}`, '');
+    }
     await LongTermMemoryService.runMemoryProcess(true);
-    expect(await beginnings()).toContain(VEYRA.id);
+    expect(await names(BEGINNINGS)).toContain(VEYRA.id);
     if (memory) await forget(memory);
-    expect(await beginnings(), what).toEqual(['kip']);
+    expect(await names(BEGINNINGS), what).toEqual(['kip']);
+    expect(await names(SESSIONS), what).toEqual(what === 'all' ? ['other'] : ['chat', 'other']);
   }
 });

@@ -1,6 +1,6 @@
 import { Database } from '../database/Database.ts';
 import type { Memory } from '../database/DBMemoryService.ts';
-import { forgetBeginnings, renewText } from './forget.ts';
+import { forgetReading, renewText } from './forget.ts';
 import { forgetTextOf } from './forgetText.ts';
 
 /** A corrected memory. The new summary is also its text, so that later changes of its chat keep it. */
@@ -20,6 +20,6 @@ export async function correct(memoryId: number, summary: string): Promise<void> 
   // The graph is built again from the new summary.
   const knowledgeGraphJSON = isSame ? memory.knowledgeGraphJSON : null;
   await renewText(memory, () => MEMORY.updateMemory({ ...corrected, ...marks, knowledgeGraphJSON }));
-  await forgetBeginnings(memory.characterId);
+  await forgetReading(memory.characterId, [memory]);
   if (!isSame) await forgetTextOf(memory);
 }

@@ -1,5 +1,5 @@
 import { phone } from '../../../phone/ports/phone.ts';
-import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
 import type { Memory } from '../database/DBMemoryService.ts';
 import { dropPrepared } from '../dreams/dropPrepared.ts';
@@ -13,13 +13,14 @@ import {
 import { deleteAllVectors, deleteVectors, vectorsInTurn } from './memoryVectors.ts';
 import { forgetUnfinishedCluster, unfinishedClusterKey } from './unfinishedCluster.ts';
 
-type OwnedMemory = Pick<Memory, 'id' | 'characterId'>;
+type OwnedMemory = Pick<Memory, 'id' | 'characterId' | 'sessionId' | 'maxTimestamp'>;
 
 /** Deletes memories with their tasks and vectors. If this is interrupted, the remaining memories only lack their vectors. */
 export async function forgetMany(memories: readonly OwnedMemory[]): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   for (const characterId of new Set(memories.map((memory) => memory.characterId))) {
-    const ids = memories.filter((memory) => memory.characterId === characterId).map(({ id }) => id);
+    const own = memories.filter((memory) => memory.characterId === characterId);
+    const ids = own.map(({ id }) => id);
     await vectorsInTurn(characterId, async () => {
       if (characterId) {
         for (const id of ids) await MEMORY.unmarkVectors({ id });
@@ -29,7 +30,7 @@ export async function forgetMany(memories: readonly OwnedMemory[]): Promise<void
     });
     await removeJobs(ids);
     await forgetUnfinishedCluster(characterId, ids);
-    await forgetBeginnings(characterId);
+    await forgetReading(characterId, own);
   }
 }
 
@@ -38,7 +39,7 @@ export async function replaceRawText(memory: OwnedMemory, rawText: string): Prom
   const { MEMORY } = await Database.getInstance();
   await renewText(memory, () => MEMORY.replaceRawText(memory.id, rawText));
   await forgetUnfinishedCluster(memory.characterId, [memory.id]);
-  await forgetBeginnings(memory.characterId);
+  await forgetReading(memory.characterId, [memory]);
 }
 
 /** For changes of a memory's text: deletes what was made from the old one. */
@@ -65,7 +66,7 @@ export async function forgetAllByCharacterId(characterId: string): Promise<void>
   await forgetUnfinishedCluster(characterId, ids);
   await removeJobs(ids);
   await phone.store.remove(unfinishedClusterKey(characterId));
-  await forgetBeginnings(characterId);
+  await forgetReading(characterId);
   await TaskMgrService.removeTask(`${CHAR_IMPRESSION_TASK_ID_PREFIX}${characterId}.json`);
   await dropPrepared(characterId);
 }
@@ -78,9 +79,20 @@ async function removeJobs(memoryIds: readonly number[]): Promise<void> {
   for (const id of new Set(all.flat())) if (own.has(id)) await TaskMgrService.removeTask(id);
 }
 
-/** The engine keeps how the character's chats begin: with the newest memory. Quick actions have beginnings of their own. */
-export async function forgetBeginnings(characterId: string | null): Promise<void> {
-  const folder = PROMPT_CACHE_LOCAL_FILE_PATH_BASE;
-  const files = (await phone.files.exists(folder)) ? await phone.files.list(folder) : [];
-  for (const { name, path } of files) if (name === characterId || /^QA\d/.test(name)) await phone.files.delete(path);
+/**
+ * The engine keeps what it has read: how the character's chats begin, with the newest memory, and whole chats, with what came
+ * to mind there. Quick actions have beginnings of their own. Without `memories`, all are gone.
+ */
+export async function forgetReading(characterId: string | null, memories?: readonly OwnedMemory[]): Promise<void> {
+  for (const { name, path } of await filesIn(PROMPT_CACHE_LOCAL_FILE_PATH_BASE)) {
+    if (name === characterId || /^QA\d/.test(name)) await phone.files.delete(path);
+  }
+  if (!characterId) return;
+  const chats = await (await Database.getInstance()).getSessionIds({ characterId });
+  for (const { name, path, modified } of await filesIn(SESSIONS_LOCAL_FILE_PATH_BASE)) {
+    const mayContain = ({ sessionId, maxTimestamp }: OwnedMemory) => sessionId !== name && modified >= maxTimestamp;
+    if (chats.includes(name) && (memories?.some(mayContain) ?? true)) await phone.files.delete(path);
+  }
 }
+
+const filesIn = async (folder: string) => ((await phone.files.exists(folder)) ? phone.files.list(folder) : []);

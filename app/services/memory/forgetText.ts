@@ -16,7 +16,7 @@ const MINIMUM_WORD_LENGTH = 4;
 export async function forget({ id, characterId }: Pick<Memory, 'id' | 'characterId'>): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   const memory = await MEMORY.findMemoryById(id);
-  await forgetMany([{ id, characterId }]);
+  await forgetMany([memory ?? { id, characterId, sessionId: '', maxTimestamp: 0 }]);
   if (memory) await forgetTextOf(memory);
 }
 

@@ -1,7 +1,12 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { installMemoryModels } from '../../../tests/support/memoryModels.ts';
-import { REFERENCES_APP_PATH, TASK_MGR_COMPLETED_PATH, TASK_MGR_PENDING_PATH } from '../../config/folders.ts';
+import {
+  REFERENCES_APP_PATH,
+  SESSIONS_LOCAL_FILE_PATH_BASE,
+  TASK_MGR_COMPLETED_PATH,
+  TASK_MGR_PENDING_PATH,
+} from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
 import { BgeM3EmbeddingService } from '../memory/BgeM3EmbeddingService.ts';
 import { digestTaskId } from './digest/digestTasks.ts';
@@ -254,8 +259,11 @@ test('no file stays of what was not stored, or was deleted', async () => {
   expect(await filesLeft()).toContain('half.txt');
   batch.mockRestore();
   clean.mockRestore();
+  // An engine has read the document for a chat.
+  await phone.files.writeText(`${SESSIONS_LOCAL_FILE_PATH_BASE}/chat`, 'two');
   await ReferenceService.deleteReference(second ?? 0);
   expect(await filesLeft()).toEqual([]);
+  expect(await phone.files.list(SESSIONS_LOCAL_FILE_PATH_BASE)).toEqual([]);
   expect(await database.REFERENCES.getAllReferenceChunks()).toEqual([]);
 });
 

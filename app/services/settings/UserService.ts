@@ -7,7 +7,6 @@ import {
   DOCUMENTS,
   LLAMACPP_LOG_PATH,
   PICKED_FILES,
-  PROMPT_CACHE_LOCAL_FILE_PATH_BASE,
   RESIZED_PICTURES,
   SESSIONS_LOCAL_FILE_PATH_BASE,
   TEMPORARY,
@@ -22,6 +21,7 @@ import { deleteUnusedPictures } from '../characters/unusedPictures.ts';
 import { deleteDrafts } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../dreams/DreamService.ts';
+import { clearLLMCaches } from '../engines/clearLLMCaches.ts';
 import { deleteChat } from '../history/storedChats.ts';
 import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
@@ -35,8 +35,6 @@ const USER_CHARACTERS = `${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}`;
 
 /** Names of the chats and character cards that the user has shared as files. */
 const SHARED = /history\.(json|txt)$|^tavern_character_/;
-
-const LLM_CACHES = [PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE];
 
 /** The second one contains the folders of prompts, sessions, logs and generated images. */
 const ALL_CACHES = [CHAR_EXT_LOCAL_FILE_PATH_BASE, CACHES, TEMPORARY];
@@ -78,9 +76,7 @@ export class UserService extends UserPreferences {
     console.log('All chat history cleared');
   }
 
-  static async clearLLMCaches(): Promise<void> {
-    for (const folder of LLM_CACHES) await deleteAllFilesInFolder(folder);
-  }
+  static readonly clearLLMCaches = clearLLMCaches;
 
   /** Keeps files that are still needed. */
   static async clearCaches(): Promise<void> {

@@ -30,6 +30,31 @@ function opened(file: string, locking = 'NORMAL'): Sqlite.Database {
   });
 }
 
+const EMPTIED_AFTER_MS = 1000;
+
+/** Deleted and replaced data is still in a database's log until that is emptied. Call `soon` after such a change. */
+export function logEmptier(empty: () => void) {
+  let timer: NodeJS.Timeout | undefined;
+  const emptyNow = () => {
+    timer = undefined;
+    try {
+      empty();
+    } catch (error) {
+      console.error('What was deleted is still in the log:', error);
+    }
+  };
+  return {
+    soon() {
+      timer ??= setTimeout(emptyNow, EMPTIED_AFTER_MS).unref();
+    },
+    stop: () => clearTimeout(timer),
+  };
+}
+
+export function emptyLog(connection: Sqlite.Database): void {
+  connection.pragma('wal_checkpoint(TRUNCATE)');
+}
+
 const LOG = '-wal';
 
 /**

@@ -1,5 +1,6 @@
 import { t } from '../../../i18n/translation.ts';
 import { Database } from '../../database/Database.ts';
+import { clearLLMCaches } from '../../engines/clearLLMCaches.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { REFERENCE_DOC_SUMMARY_TASK_PREFIX } from '../../tasks/taskIds.ts';
 import { digestTasksOf } from '../digest/digestTasks.ts';
@@ -18,4 +19,5 @@ export async function deleteReference(referenceDocumentId: number): Promise<void
   await TaskMgrService.removeTasks(digestTasksOf(referenceDocumentId));
   // The tasks of other documents are queued again when those are processed.
   await TaskMgrService.removePendingTasks(REFERENCE_DOC_SUMMARY_TASK_PREFIX);
+  await clearLLMCaches();
 }
