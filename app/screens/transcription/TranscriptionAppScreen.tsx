@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../design/Button.tsx';
@@ -26,6 +26,8 @@ import { AudioFileDialog } from './AudioFileDialog.tsx';
 
 const SETTINGS =
   'Offline transcription uses the STT (speech-to-text) engine under the hood. Settings can be configured in the {{app}} mini-app.';
+/** In pixels: so near its end, the transcript follows the newest words. */
+const END = 150;
 /** Marks the position of the link in the text. */
 const LINK = '\n';
 
@@ -128,12 +130,31 @@ export default function TranscriptionAppScreen({ navigation }: ScreenProps<'Tran
 function Transcript({ transcription }: { transcription: Transcription }) {
   const { transcript, partial, isRecording } = useStore(transcription.state);
   const { isCopied, copy } = useCopy();
+  const scroller = useRef<ScrollView>(null);
+  /** The newest words are in view. They stay so until the user scrolls back. */
+  const follows = useRef(false);
+  const showNewest = useCallback(() => {
+    if (follows.current) scroller.current?.scrollToEnd({ animated: false });
+  }, []);
+  useEffect(() => {
+    follows.current = isRecording;
+    showNewest();
+  }, [isRecording, showNewest]);
   const copyTranscript = async () => {
     if (!(await copy(transcript))) tell('Error', 'Failed to copy text.');
   };
   return (
     <View style={styles.page}>
-      <ScrollView style={styles.scroller} contentContainerStyle={styles.words}>
+      <ScrollView
+        ref={scroller}
+        style={styles.scroller}
+        contentContainerStyle={styles.words}
+        scrollEventThrottle={100}
+        onContentSizeChange={showNewest}
+        onScroll={({ nativeEvent: { contentOffset, contentSize, layoutMeasurement } }) => {
+          follows.current = isRecording && contentOffset.y + layoutMeasurement.height > contentSize.height - END;
+        }}
+      >
         <Text selectable style={!transcript && styles.quiet}>
           {transcript || (isRecording || partial ? '' : t('Transcription will appear here...'))}
           {partial ? <Text style={styles.quiet}>{`${transcript && '\n\n'}${partial}`}</Text> : null}

@@ -191,6 +191,33 @@ test('a document comes back with its own unanswered message only', async () => {
   expect((await open(params)).store.getState().attachedFile).toBeNull();
 });
 
+test('another reply is asked for with the same passages, also after an edit has reloaded the chat', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['ReferencesAppScreen']);
+  const getContext = async (text: string) => (text.includes('dog') ? [{ content: 'The dog is called Basil.' }] : null);
+  standIn({
+    BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never },
+    ReferenceService: { createInstance: async () => ({ getContext: getContext as never, addLorebook() {} }) },
+  });
+  server.willAnswer('Hi', 'That one', 'Him', 'It');
+  const params = await newChat();
+  let session = await open(params);
+  await say(session, 'Helo');
+  await say(session, 'What is the dog called?');
+  expect(asked()?.at(-1)).toContain('Basil');
+
+  await session.saveMessageEdit(session.store.getState().entries[3]?.key ?? '', 'Hello');
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
+  const snapshot = takeSnapshot(session.store.getState());
+  await session.close();
+  session = await open(params, { snapshot });
+  for (const _ of ['once', 'twice']) {
+    await replied(session);
+    await session.regenerate();
+    await replied(session);
+    expect(asked()).toEqual(['Hello', 'Hi', expect.stringMatching(/^What is the dog called\?\s.*Basil(?!.*Basil)/s)]);
+  }
+});
+
 test('an unanswered question can be taken back also after the engine was changed', async () => {
   const params = await newChat();
   const session = await open(params);

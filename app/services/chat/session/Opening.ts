@@ -97,10 +97,14 @@ export class Opening {
     this.takeStored(group);
     applyPreferences(core, preferences);
     // By their keys the screen recognises the messages of a reloaded chat, and stays in place.
-    const keys = new Map(core.state.entries.map(({ id, key }) => [id, key]));
+    const before = new Map(core.state.entries.map((entry) => [entry.id, entry]));
     const entries = (unanswered ? page.slice(0, -1) : page)
       .map((entry) => core.toMessage(entry))
-      .map((entry) => ({ ...entry, key: keys.get(entry.id) ?? entry.key }))
+      .map((entry) => ({
+        ...entry,
+        key: before.get(entry.id)?.key ?? entry.key,
+        documents: before.get(entry.id)?.documents,
+      }))
       .reverse();
     const versions = versionsAfterReload(core, entries[0]);
     core.set({

@@ -116,6 +116,11 @@ export class Sending {
     if (core.isClosed || core.state.phase === 'stopping') return this.giveUp(entry);
     const turns = await this.contextualise(entry, file, work);
     for (const { imgPath } of turns) if (imgPath) core.helpers.keepPicture(imgPath);
+    const context = turns.filter(({ role }) => role === 'context').map(({ msg }) => msg);
+    // Passages stand first. With a file, nothing else is added to the message.
+    core.change(entry.key, {
+      documents: context.slice(0, file ? undefined : Number(this.replies.referenceText !== null)),
+    });
     if (core.isClosed) return;
     if (instruction) turns.unshift({ role: 'context', msg: instruction });
     if (chosen !== null) turns.unshift({ role: 'assistant', msg: chosen });

@@ -96,8 +96,13 @@ export class Versions {
     const alternatives = [versionOf(newest), ...this.core.state.alternatives];
     this.core.voice?.stopSpeaking();
     const instruction = this.core.takeInstruction();
-    const request = async (service: ChatService) =>
-      service.regenLastMessage([await this.describeCorrection(), instruction].filter(Boolean).join('\n\n'));
+    const { documents = [] } = this.core.state.entries.find(({ characterId }) => characterId === 'user') ?? {};
+    const request = async (service: ChatService) => {
+      // An engine that has started again knows the question only as it is stored.
+      const missing = documents.filter((text) => !service.hasInContext(text.trim()));
+      const context = [...missing, await this.describeCorrection(), instruction];
+      return service.regenLastMessage(context.filter(Boolean).join('\n\n'));
+    };
     await this.write(newest, streaming, alternatives, request, instruction);
   }
 

@@ -10,6 +10,8 @@ export interface ChatMessage extends ChatHistoryEntry {
   memory: RecalledMemory | null;
   /** The passages of reference documents that went into this reply. */
   lorebookContext: string | null;
+  /** What the model got of documents with this question. It isn't stored. */
+  documents?: readonly string[];
   /** The chat shows it, but it wasn't sent to the engine. */
   unsent: boolean;
   /** Its translation isn't complete. */
