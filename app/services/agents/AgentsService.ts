@@ -448,7 +448,7 @@ async function readEnabled(scrapeWebpage: ScrapeWebpage, agentIds?: string[]): P
 
 /** The model must not claim that an alarm is set if it isn't. */
 const NO_TIME =
-  "Neither an alarm nor a timer has been set: {{user}}'s message names no time for it. If {{user}} wants one, {{char}} should ask when.";
+  "Neither an alarm nor a timer has been set: {{user}}'s message names no time for it, or not for sure which day. If {{user}} wants one, {{char}} should ask when.";
 const NO_DAY =
   "Nothing has been added to {{user}}'s calendar: the message doesn't say for sure which day or time is meant. {{char}} should ask when.";
 const NOTHING_SET =

@@ -1,7 +1,7 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
-import { askForTime, namesAnyTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
+import { askForTime, leavesDayOpen, namesAnyTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
 import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
 import type { Agent } from '../Agent.ts';
 import { findTimeOnce } from '../findTimeOnce.ts';
@@ -217,15 +217,16 @@ export class WishReader {
   /** Wish and answer are read as one sentence. */
   private async complete(open: Wish, text: string): Promise<Meaning> {
     const words = `${open.words}, ${text}`;
-    const readings = [
-      () => askForTime(text, { wish: open.words }),
+    const asAnswer = () => askForTime(text, { wish: open.words });
+    const alone = [
       // "Next Thursday at 4": "Thursday the 14th".
       () => askForTime(`${open.words}, no, ${text}`),
       () => askForTime(text),
     ];
     // "An alarm for 7": "What should I call it?" "At 8."
-    if (open.time && ONLY_CLOCK.test(text)) readings.shift();
-    for (const read of readings) {
+    const isCorrection = open.time !== null && ONLY_CLOCK.test(text);
+    const readings = isCorrection ? alone : [asAnswer, ...alone];
+    for (const read of (await leavesDayOpen(text, open.words)) ? [asAnswer] : readings) {
       const dateTime = await read();
       if (!isEnough(dateTime, open.agent)) continue;
       return meaningOf({ ...open, words, earlier: open }, { triggered: true, regexMatches: [], dateTime });

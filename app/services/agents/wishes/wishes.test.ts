@@ -502,6 +502,32 @@ test.each([
   expect(await alarms()).toEqual([['Alarm', when]]);
 });
 
+test.each([
+  ['en', 'Remind me at the end of the month about the rent', ['at 9', 'the 31st'], at(31, 9)],
+  ['en', 'Remind me next week to call Bob', ['Wednesday at 5'], at(6, 17)],
+  ['ja', '明日母に電話するよう知らせて', ['夜8時'], at(2, 20)],
+  ['pl', 'Przypomnij mi w przyszłym miesiącu o fryzjerze', ['o 8', '3 lutego'], new Date(2027, 1, 3, 8).getTime()],
+  ['vi', 'Nhắc tôi gọi mẹ', ['Giáng sinh', '8 giờ tối'], new Date(2027, 11, 25, 20).getTime()],
+])(
+  'an hour keeps the day of its wish, and is not today\'s if nobody knows the day: %s, "%s" %j',
+  async (language, wish, answers, when) => {
+    const classify = vi.spyOn(IntentClassifier.prototype, 'classify');
+    classify.mockImplementation(async (text) => (text === wish ? 'alarm_set' : null));
+    setInterfaceLanguage(language);
+    try {
+      const { hear, answer } = await openChat();
+      for (const text of [wish, ...answers.slice(0, -1)])
+        expect((await hear(text)).output).toMatch(/names no time for it/);
+      await hear(answers.at(-1) ?? '');
+      await answer('{"name": "set-alarm", "arguments": {"name": "Up"}}');
+      expect(await alarms()).toEqual([['Up', when]]);
+    } finally {
+      setInterfaceLanguage('en');
+      classify.mockRestore();
+    }
+  },
+);
+
 /** The message could not be sent, and comes back when the chat opens again. */
 async function comeBack(text: string) {
   const returned = await returnedWork({ sessionId: 's' }, text);

@@ -77,6 +77,8 @@ const DAYS = compile<DayCondition | undefined>([
   [`S[fz]*[JGMwuy]${NO_DATE}`, (day) => (day ? undefined : never)],
   [`S(?![fz]*x)${NO_DATE}`, (day) => (day ? onDate(day) : undefined)],
   [`S${NO_DATE}`, (day) => (day ? never : undefined)],
+  // "Christmas", as an answer.
+  ['(?<=^|[,;])x(?![fzv]*x)', (feast) => (feast > 2 ? onDate(feast) : feast === 2 ? never : undefined)],
   // "Mother's Day".
   ['(?<=x)vd(?![fz]*x)', () => never],
   ['D', inDays],
@@ -90,7 +92,7 @@ const DAYS = compile<DayCondition | undefined>([
   ['[nN]U[nN]z', (month, day) => onDate(month * 100 + day)],
   ['z?[nNr]z?U[nN]', (day, month) => onDate(month * 100 + day)],
   ['[fz]*[nNr]z?[fv]*J', (day, months) => allOf(onDay(day), inMonths(months))],
-  ['Jv?[nNr]z?', (months, day) => allOf(onDay(day), inMonths(months))],
+  ['J(?:v?[nNr]z?|[fz]*r(?![xQnN]))', (months, day) => allOf(onDay(day), inMonths(months))],
   [
     '[fz]*rW[if]*M',
     (nth, weekday, month) => allOf(onNthWeekday(nth, weekday), (date) => date.getMonth() === month - 1),
@@ -106,6 +108,8 @@ const DAYS = compile<DayCondition | undefined>([
   ['W', onWeekday],
   // "On the 18th", but not "on the 3rd floor".
   ['z[nNr](?![hk])|(?<!a)[nNr]z(?!W?[nNr][fz]*M)|f?r(?![xQnN])', onDay],
+  // "Next month", without a day.
+  ['J', (months) => (months > 0 ? never : undefined)],
 ]);
 
 /** "22 to 26 March", "March 22 to 26": the first and the last day. */
@@ -217,7 +221,8 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
   const hasTimer = codes.includes('T');
   const found: FoundTime[] = [];
   for (let from = 0; from < codes.length; ) {
-    const time = 'x;'.includes(codes[from] ?? '') ? undefined : timeAt(from);
+    const { code, value } = signs[from] as Sign;
+    const time = code === ';' || (code === 'x' && !(value > 1)) ? undefined : timeAt(from);
     if (time) add(time);
     from = time?.to ?? from + 1;
   }

@@ -1,4 +1,5 @@
-import { findTimes } from './findTimes.ts';
+import { findDay } from './days.ts';
+import { type FoundTime, findTimes } from './findTimes.ts';
 import { signsOf, type TimeQuestion } from './readTime.ts';
 
 /** Words that change nothing about a time: "Hm, let's say at 8, please." */
@@ -19,6 +20,20 @@ const LETTERS_OF_WORD = 3;
 export const namesTime = (question: TimeQuestion): boolean =>
   findTimes(signsOf(question)).some(({ isPast }) => !isPast);
 
+/** "Remind me at the end of the month." "At 9." Nobody knows the day, and it isn't today. */
+export function leavesDayOpen({ text, wish = '', language, now = new Date() }: TimeQuestion): boolean {
+  const isUnsure = ({ days, severalDays, isPast }: FoundTime) => {
+    if (isPast || !days.length) return false;
+    const isComing = findDay(days, now) !== undefined;
+    return severalDays ? isComing : !isComing && !findDay(days, now, -1, -1);
+  };
+  const namesDay = ({ days, minutesFromNow }: FoundTime) => days.length > 0 || minutesFromNow !== undefined;
+  return (
+    findTimes(signsOf({ text: wish, language })).some(isUnsure) &&
+    !findTimes(signsOf({ text, language }), 0).some(namesDay)
+  );
+}
+
 /** Whether a text says little more than a time. A bare "8" counts too, and "10 minutes" if it may complete a wish. */
 export function isMostlyTime(question: TimeQuestion): boolean {
   const signs = signsOf(question);
@@ -32,7 +47,7 @@ export function isMostlyTime(question: TimeQuestion): boolean {
   // "I slept 8 hours" is no answer, and "See you at 8" corrects nothing.
   const isStrict = question.wish === undefined || (!isNamed && answers.every(({ minutesFromNow }) => minutesFromNow));
   const unknown = signs
-    .filter(({ code }) => code === 'x' || code === 'Y')
+    .filter(({ code, value }) => (code === 'x' && !(value > 1)) || code === 'Y')
     .flatMap(
       ({ from, to }) =>
         question.text

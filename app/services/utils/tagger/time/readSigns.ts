@@ -89,7 +89,7 @@ function readPart(original: string, language: string): Sign[] {
     } else if (sign.code !== 'x' || last?.code !== 'x') signs.push(sign);
     else {
       last.to = sign.to;
-      last.value ||= sign.value;
+      last.value = [last.value, sign.value].includes(1) ? 1 : Number.NaN;
     }
   };
 

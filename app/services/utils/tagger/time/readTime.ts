@@ -57,8 +57,19 @@ export function readTime(question: TimeQuestion): MeantTime | null {
   const answerAt = wish === undefined ? undefined : wish.length + JOINT.length;
   const time = chooseTime(findTimes(signs, answerAt), signs, place);
   if (!time) return null;
+  const isAnswer = answerAt !== undefined && (signs[time.to - 1]?.to ?? 0) > answerAt;
+  if (isAnswer && time.clock) keepDayOfWish(time, signs, place, answerAt);
   if (place < 0 && isDinner(time, signs)) time.part ??= PartOfDay.EVENING;
   return momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', question.now);
+}
+
+/** "Remind me tomorrow to call Anna." "At 8." Or: "Remind me next week." "On Friday at 8." */
+function keepDayOfWish(answer: FoundTime, signs: readonly Sign[], place: number, answerAt: number): void {
+  const asked = signs.filter(({ to }) => to < answerAt);
+  const wished = chooseTime(findTimes(asked), asked, place);
+  if (!wished || (answer.days.length && !wished.severalDays)) return;
+  if (!answer.days.length) answer.severalDays = wished.severalDays;
+  answer.days = [...answer.days, ...wished.days];
 }
 
 /** "Dinner at 8", but not "at 8, before dinner". */
