@@ -57,8 +57,16 @@ export function whyNotHere(version, folder) {
   const isLate20 = major === 20 && minor * 100 + patch >= 1904;
   const isLate22 = major === 22 && minor >= 12;
   if (!isLate20 && !isLate22 && major < 23) return `Veyra needs Node.js 24; this is ${version}.`;
-  // The package that reads messages for agents takes "%" for the beginning of "%20".
-  return wrongSign(/[#?$]|%(?![\da-f]{2})/i, folder)[0];
+  return wrongSign(isReadable(folder) ? /[#?$]/ : /[#?$%]/, folder)[0];
+}
+
+/** The package that reads messages for agents takes its folder for an address, where "%20" is a space. */
+function isReadable(folder) {
+  try {
+    return Boolean(fileURLToPath(`file://${folder}`));
+  } catch {
+    return false;
+  }
 }
 
 /** Where a package has no ready-made native code, "make" compiles it, and doesn't quote the folder. */

@@ -34,6 +34,7 @@ it('names a folder in which it could not be built', async () => {
   const { whyNotCompiled, whyNotHere } = await load('.', 'install');
   expect(whyNotHere('24.1.0', '/home/c#/veyra/')).toContain('"#" in its path. Rename it: /home/c#/veyra/');
   expect(whyNotHere('24.1.0', '/home/100% mine/veyra/')).toContain('"%" in its path');
+  expect(whyNotHere('24.1.0', '/home/100%deutsch/veyra/')).toContain('"%" in its path');
   expect(whyNotHere('24.1.0', '/home/my%20veyra/')).toBeUndefined();
   const errors = 'gyp ERR! stack Error: `make` failed with exit code: 2';
   expect(whyNotCompiled(errors, '/home/veyra-main (1)/')).toEqual([expect.stringContaining('"(" in its path')]);
