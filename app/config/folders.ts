@@ -37,6 +37,8 @@ export const PROMPT_CACHE_LOCAL_FILE_PATH_BASE = `${CACHES}/prompts`;
 /** Copies of picked files, and scaled-down pictures for models. */
 export const PICKED_FILES = `${CACHES}/picked`;
 export const RESIZED_PICTURES = `${CACHES}/resized`;
+/** Generated pictures of characters that aren't saved yet. */
+export const CREATOR_PICTURES = `${CACHES}/creator`;
 export const LOGS_PATH = `${CACHES}/logs`;
 export const LLAMACPP_LOG_PATH = `${LOGS_PATH}/llamacpp/`;
 export const IMAGE_GEN_CACHE_PATH = `${CACHES}/gen`;

@@ -7,6 +7,8 @@ interface Question {
   path: string;
   /** Posted as JSON. */
   body?: object;
+  /** It is counted, so the cloud must not get it twice. */
+  once?: boolean;
   signal?: AbortSignal;
   /** The message of a refusal. `reason`: the cloud's own words. */
   describeRefusal(reason: string, status: number): string;
@@ -14,13 +16,21 @@ interface Question {
 }
 
 /** The JSON with which Veyra Cloud answers the signed-in user. */
-export function askCloud<Answer>({ path, body, signal, describeRefusal, signInFirst }: Question): Promise<Answer> {
+export function askCloud<Answer>({
+  path,
+  body,
+  once,
+  signal,
+  describeRefusal,
+  signInFirst,
+}: Question): Promise<Answer> {
   return withAccount(async (accessToken) => {
     const answer = await phone.http.request({
       method: body ? 'POST' : 'GET',
       url: VEYRA_API_URL + path,
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
       body: body && JSON.stringify(body),
+      once,
       signal,
     });
     const { ok, status, statusText } = answer;

@@ -15,6 +15,7 @@ export async function generateInCloud({ model, prompt, settings, signal }: Gener
   const answer = await askCloud<{ image_url?: string; image_base64?: string } | null>({
     path: '/task/generate-image',
     body: { model_id: model.id, prompt, negative_prompt, seed: seed > 0 ? seed : -1, steps, cfg },
+    once: true,
     signal,
     describeRefusal: (reason, status) =>
       status === 401 ? LOGGED_OUT : t('Failed to generate image: {{answer}}', { answer: reason }),

@@ -25,6 +25,8 @@ export async function generateWithWebUi({ model, prompt, settings, signal }: Gen
       steps: settings.steps,
       cfg: settings.cfg,
     }),
+    // Pictures may cost minutes or money.
+    once: true,
     signal,
   });
   const response = `${status}; ${withoutKey(body, apiKey)}`;

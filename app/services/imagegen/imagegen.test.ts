@@ -100,6 +100,15 @@ test.each([
   await expect(generating).rejects.toThrow(message);
 });
 
+test.each([WEB_UI, CLOUD])('$id paints once, also if the server breaks a kept connection', async (model) => {
+  await phone.http.request({ url: `${server.url}/v1/models` });
+  server.requests.length = 0;
+  server.willAnswer({ raw: [], breaksOff: true });
+  const generating = ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, NOBODY);
+  await expect(generating).rejects.toThrow('broke the connection');
+  expect(server.requests).toHaveLength(1);
+});
+
 test('the default template of earlier versions is updated to use a random seed', async () => {
   const stored = (apiBody: string) => ({ ...settingsOf(WEB_UI), apiBody });
   const old = SD_WEBUI_DEFAULT_API_BODY.replace('{seed}', '0');

@@ -4,6 +4,7 @@ import {
   APP_DATA_PATH,
   CACHES,
   CHAR_EXT_LOCAL_FILE_PATH_BASE,
+  CREATOR_PICTURES,
   DOCUMENTS,
   LLAMACPP_LOG_PATH,
   PICKED_FILES,
@@ -85,10 +86,10 @@ export class UserService extends UserPreferences {
     for (const folder of ALL_CACHES) await deleteAllFilesInFolder(folder, isNeeded);
   }
 
-  /** Deletes copies of picked and of shared files that are no longer needed. */
+  /** Deletes generated portraits, and copies of picked and of shared files, that are no longer needed. */
   static async deleteOldPickedFiles(): Promise<void> {
     const isNeeded = await neededFiles();
-    for (const folder of [PICKED_FILES, RESIZED_PICTURES]) {
+    for (const folder of [PICKED_FILES, RESIZED_PICTURES, CREATOR_PICTURES]) {
       const files = (await phone.files.exists(folder)) ? await phone.files.list(folder) : [];
       for (const file of files) if (!isNeeded(file)) await phone.files.delete(file.path);
     }

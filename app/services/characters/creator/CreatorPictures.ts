@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { CACHES } from '../../../config/folders.ts';
+import { CREATOR_PICTURES } from '../../../config/folders.ts';
 import { SD_MODELS, type SDModel } from '../../../models/SDModels.ts';
 import { findDefaultModel, generateForForm } from '../../imagegen/generateForForm.ts';
 import { ImageGenService } from '../../imagegen/ImageGenService.ts';
@@ -11,8 +11,6 @@ import type { CharacterCreator } from './CharacterCreator.ts';
 
 /** The picture of the character, and its background. */
 export type CreatorPicture = 'imgUrl' | 'bgImgUrl';
-
-const FOLDER = `${CACHES}/creator`;
 
 /** Generates pictures from the texts of a new character. */
 export class CreatorPictures {
@@ -60,8 +58,8 @@ export class CreatorPictures {
         onStatus: (status) => this.state.setState({ status }),
       });
       // Moved out of the cache, which is emptied before the next picture.
-      const picture = `${FOLDER}/${crypto.randomUUID()}-${lastPart(file)}`;
-      await phone.files.makeFolder(FOLDER);
+      const picture = `${CREATOR_PICTURES}/${crypto.randomUUID()}-${lastPart(file)}`;
+      await phone.files.makeFolder(CREATOR_PICTURES);
       await phone.files.move(file, picture);
       await creator.addPicture({ [which]: picture });
     });
