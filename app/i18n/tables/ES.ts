@@ -2217,9 +2217,6 @@ export const ES: TranslationTable = {
   'Error, please configure Claude API key correctly. ({{answer}})':
     'Error: configura bien la clave de API de Claude. ({{answer}})',
   'Error:': 'Error:',
-  'Infer is not implemented for Claude API.': 'La inferencia no está implementada para la API de Claude.',
-  'Send raw message is not implemented for Claude API.':
-    'El envío de mensajes sin formato no está implementado para la API de Claude.',
   'There is no message to answer yet.': 'Aún no hay ningún mensaje que responder.',
   'Cloud models currently do not support continuing the last message.':
     'Los modelos en la nube aún no pueden continuar el último mensaje.',

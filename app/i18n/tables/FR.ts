@@ -2224,8 +2224,6 @@ export const FR: TranslationTable = {
   'Error, please configure Claude API key correctly. ({{answer}})':
     'Erreur : configure correctement la clé API de Claude. ({{answer}})',
   'Error:': 'Erreur :',
-  'Infer is not implemented for Claude API.': 'L’API Claude ne permet pas l’inférence directe.',
-  'Send raw message is not implemented for Claude API.': 'L’API Claude ne permet pas d’envoyer un message brut.',
   'There is no message to answer yet.': 'Il n’y a pas encore de message auquel répondre.',
   'Cloud models currently do not support continuing the last message.':
     'Les modèles cloud ne savent pas encore continuer le dernier message.',

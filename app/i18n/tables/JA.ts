@@ -2204,8 +2204,6 @@ export const JA: TranslationTable = {
   'Error, please configure Claude API key correctly. ({{answer}})':
     'エラー：Claude APIキーを正しく設定してください。（{{answer}}）',
   'Error:': 'エラー:',
-  'Infer is not implemented for Claude API.': 'Claude APIでは、この推論は使えません。',
-  'Send raw message is not implemented for Claude API.': 'Claude APIでは、メッセージをそのまま送信できません。',
   'There is no message to answer yet.': '返信するメッセージがまだありません。',
   'Cloud models currently do not support continuing the last message.':
     'クラウドのモデルは、最後のメッセージの続きを書くことにまだ対応していません。',

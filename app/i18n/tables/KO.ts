@@ -2190,8 +2190,6 @@ export const KO: TranslationTable = {
   'Error, please configure Claude API key correctly. ({{answer}})':
     '오류: Claude API 키를 올바르게 설정해 주세요. ({{answer}})',
   'Error:': '오류:',
-  'Infer is not implemented for Claude API.': 'Claude API에서는 추론 기능을 지원하지 않아요.',
-  'Send raw message is not implemented for Claude API.': 'Claude API에서는 원시 메시지 보내기를 지원하지 않아요.',
   'There is no message to answer yet.': '아직 답할 메시지가 없어요.',
   'Cloud models currently do not support continuing the last message.':
     '클라우드 모델에서는 아직 마지막 메시지를 이어 쓸 수 없어요.',

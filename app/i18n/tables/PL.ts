@@ -2205,8 +2205,6 @@ export const PL: TranslationTable = {
   'Error, please configure Claude API key correctly. ({{answer}})':
     'Błąd: ustaw poprawny klucz API Claude. ({{answer}})',
   'Error:': 'Błąd:',
-  'Infer is not implemented for Claude API.': 'API Claude nie obsługuje wnioskowania (infer).',
-  'Send raw message is not implemented for Claude API.': 'API Claude nie obsługuje wysyłania surowych wiadomości.',
   'There is no message to answer yet.': 'Nie ma jeszcze wiadomości, na którą można odpowiedzieć.',
   'Cloud models currently do not support continuing the last message.':
     'Modele w chmurze nie potrafią na razie kontynuować ostatniej wiadomości.',

@@ -2216,9 +2216,6 @@ export const PT: TranslationTable = {
   'Error, please configure Claude API key correctly. ({{answer}})':
     'Erro: configure corretamente a chave de API do Claude. ({{answer}})',
   'Error:': 'Erro:',
-  'Infer is not implemented for Claude API.': 'Infer não está disponível para a API Claude.',
-  'Send raw message is not implemented for Claude API.':
-    'O envio de mensagens brutas não está disponível para a API Claude.',
   'There is no message to answer yet.': 'Ainda não há mensagem para responder.',
   'Cloud models currently do not support continuing the last message.':
     'Modelos na nuvem ainda não conseguem continuar a última mensagem.',

@@ -2204,9 +2204,6 @@ export const RU: TranslationTable = {
   'Error, please configure Claude API key correctly. ({{answer}})':
     'Ошибка: укажи правильный ключ API Claude. ({{answer}})',
   'Error:': 'Ошибка:',
-  'Infer is not implemented for Claude API.': 'Инференс через Claude API не поддерживается.',
-  'Send raw message is not implemented for Claude API.':
-    'Отправка сообщений без обработки через Claude API не поддерживается.',
   'There is no message to answer yet.': 'Пока нет сообщения, на которое можно ответить.',
   'Cloud models currently do not support continuing the last message.':
     'Облачные модели пока не умеют продолжать последнее сообщение.',

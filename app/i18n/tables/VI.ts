@@ -2206,8 +2206,6 @@ export const VI: TranslationTable = {
   'Error, please configure Claude API key correctly. ({{answer}})':
     'Lỗi: hãy thiết lập đúng khóa API Claude. ({{answer}})',
   'Error:': 'Lỗi:',
-  'Infer is not implemented for Claude API.': 'API Claude chưa hỗ trợ suy luận.',
-  'Send raw message is not implemented for Claude API.': 'API Claude chưa hỗ trợ gửi tin nhắn thô.',
   'There is no message to answer yet.': 'Chưa có tin nhắn nào để trả lời.',
   'Cloud models currently do not support continuing the last message.':
     'Mô hình đám mây hiện chưa hỗ trợ viết tiếp tin nhắn cuối.',

@@ -2155,8 +2155,6 @@ export const ZH: TranslationTable = {
     '错误：你的额度不足，无法使用 Claude API。（{{answer}}）',
   'Error, please configure Claude API key correctly. ({{answer}})': '错误：请正确设置 Claude API 密钥。（{{answer}}）',
   'Error:': '错误：',
-  'Infer is not implemented for Claude API.': 'Claude API 不支持直接推理。',
-  'Send raw message is not implemented for Claude API.': 'Claude API 不支持发送原始消息。',
   'There is no message to answer yet.': '还没有可以回复的消息。',
   'Cloud models currently do not support continuing the last message.': '云端模型目前不支持续写上一条消息。',
   'Send raw message is not implemented for Cloud APIs.': '云端 API 不支持发送原始消息。',

@@ -24,6 +24,7 @@ import { VEYRA_CLOUD_APP } from '../../models/apps/VEYRA_APPS.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';
 import { CloudAccount } from '../../services/cloud/CloudAccount.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
+import { shownAddress } from '../../services/utils/paths.ts';
 import { VeyraCloudBottomSheet } from './VeyraCloudBottomSheet.tsx';
 
 /** The user's Veyra Cloud account and its selected model. */
@@ -143,7 +144,7 @@ function SignedIn({ account, onSignedOut }: { account: CloudAccount; onSignedOut
         <Card
           lead={<AppIcon source={VEYRA_CLOUD_APP.icon} size={44} />}
           title={model}
-          detail={settings.modelPath}
+          detail={shownAddress(settings.modelPath)}
           chosen={isCloud}
           opens
           onPress={() => setChoosing(true)}

@@ -172,6 +172,30 @@ test('a saved endpoint keeps its place and becomes the engine; names do not tell
   expect(await UserSettingsService.getSetting(UserSettingKey.OPENAI_API_SETTINGS_V2)).toMatchObject([{ title: 'Two' }]);
 });
 
+test('correcting an endpoint that is not in use sends no chat to it', async () => {
+  settings.state.setState({ endpoints: { openai: [], claude: [], cohere: [] } });
+  const entry = (title: string, apiKey: string) => {
+    return { title, apiKey, apiEndpoint: `http://${title}/v1`, openAIModel: '', extraJson: '' };
+  };
+  await saveEndpoint(settings, 'openai', -1, entry('away', 'a'));
+  await saveEndpoint(settings, 'openai', -1, entry('home', 'wrong'));
+  await saveEndpoint(settings, 'openai', 0, entry('away', 'b'));
+  expect(await stored()).toMatchObject({ title: 'home', apiKey: 'wrong' });
+  await saveEndpoint(settings, 'openai', 1, entry('home', 'right'));
+  expect(await stored()).toMatchObject({ title: 'home', apiKey: 'right' });
+
+  // A saved engine has kept the wrong key.
+  await settings.updateInferenceSettings({ ...settings.now.current, apiKey: 'wrong' });
+  await saveEndpoint(settings, 'openai', 0, entry('away', 'c'));
+  expect(await stored()).toMatchObject({ title: 'home', apiKey: 'wrong' });
+  await saveEndpoint(settings, 'openai', 1, entry('home', 'new'));
+  expect(await stored()).toMatchObject({ title: 'home', apiKey: 'new' });
+  // Another account at the same server.
+  await saveEndpoint(settings, 'openai', -1, { ...entry('home', 'mine'), title: 'second' });
+  await saveEndpoint(settings, 'openai', 1, entry('home', 'newer'));
+  expect(await stored()).toMatchObject({ title: 'second', apiKey: 'mine' });
+});
+
 test.each<[kind: 'openai' | 'claude', typed: string, address: string]>([
   ['openai', ' http://localhost:11434 ', 'http://localhost:11434/v1/chat/completions'],
   ['openai', 'http://localhost:1234/', 'http://localhost:1234/v1/chat/completions'],
@@ -184,17 +208,18 @@ test.each<[kind: 'openai' | 'claude', typed: string, address: string]>([
 ])('the %s address "%s" is saved as %s', async (kind, apiEndpoint, address) => {
   settings.state.setState({ hasMobileVLM: true });
   const entry = { title: '', apiEndpoint, apiKey: '', openAIModel: ' small ', claudeModel: ' small ' };
-  await saveEndpoint(settings, kind, 0, entry);
+  await saveEndpoint(settings, kind, -1, entry);
   expect(await stored()).toMatchObject({ modelPath: address, apiModel: 'small', visionModelPath: 'mobilevlm' });
 });
 
 test('a saved engine can take over the address that its endpoint has by now', async () => {
   const entry = { title: 'Laptop', apiEndpoint: 'http://old/v1/chat', apiKey: 'key', openAIModel: 'small' };
-  await saveEndpoint(settings, 'openai', 0, entry);
+  await saveEndpoint(settings, 'openai', -1, entry);
   const label = { title: 'Mine', attachedCharId: 'ann', samplerPresetId: null };
   await saveInferenceEngine(settings, -1, label);
   expect(listServers(settings.now.current, { ...settings.now.endpoints, openai: [entry] })).toEqual([]);
-  await saveEndpoint(settings, 'openai', 0, { ...entry, apiEndpoint: 'http://new/v1/chat' });
+  const last = settings.now.endpoints.openai.length - 1;
+  await saveEndpoint(settings, 'openai', last, { ...entry, apiEndpoint: 'http://new/v1/chat' });
   const [saved] = settings.now.savedEngines;
   if (!saved) throw new Error('Nothing was saved');
   await settings.updateInferenceSettings(saved);

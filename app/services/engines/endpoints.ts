@@ -87,8 +87,8 @@ export const lacksAddress = (entry: object) =>
   'apiEndpoint' in entry && !/^\s*https?:\/\/\S/i.test(String(entry.apiEndpoint));
 
 /**
- * Saves an endpoint (`index` -1 adds one) and makes it the current engine. If MobileVLM is installed, that describes
- * pictures to it.
+ * Saves an endpoint (`index` -1 adds one). A new one becomes the current engine, and one in use stays it. Correcting
+ * another changes nothing else: all chats would go to its server. If MobileVLM is installed, that describes pictures.
  */
 export async function saveEndpoint<Kind extends EndpointKind>(
   settings: EngineSettings,
@@ -96,12 +96,27 @@ export async function saveEndpoint<Kind extends EndpointKind>(
   index: number,
   entry: Endpoints[Kind],
 ): Promise<void> {
-  const list: Endpoints[Kind][] = settings.now.endpoints[kind];
+  const { current, endpoints, hasMobileVLM } = settings.now;
+  const list: Endpoints[Kind][] = endpoints[kind];
+  const before = list[index];
   const kept = ENDPOINT_KINDS[kind].complete({ ...entry, apiKey: trimKey(entry.apiKey) });
   await Promise.all([
     storeList(settings, kind, withEntry(list, index, kept)),
-    selectEndpoint(settings, kind, kept, { visionModelPath: settings.now.hasMobileVLM ? 'mobilevlm' : null }),
+    !before || isEngineFrom(before, list, kind, current)
+      ? selectEndpoint(settings, kind, kept, { visionModelPath: hasMobileVLM ? 'mobilevlm' : null })
+      : undefined,
   ]);
+}
+
+/** A saved engine keeps its own key: then the endpoint with the same address and model is the one in use. */
+function isEngineFrom<Kind extends EndpointKind>(
+  entry: Endpoints[Kind],
+  list: Endpoints[Kind][],
+  kind: Kind,
+  current: InferenceSettings,
+): boolean {
+  const isUsed = (one: Endpoints[Kind]) => isUsingEndpoint(current, kind, one);
+  return isUsed(entry) || (!list.some(isUsed) && isUsed({ ...entry, apiKey: current.apiKey ?? '' }));
 }
 
 /** An engine that uses the endpoint keeps its copy. */

@@ -78,7 +78,8 @@ export class ClaudeChatService extends CloudChatServiceBase {
       },
       body: {
         messages: getToClaudeMessages(messages),
-        model: claudeModel,
+        // Claude refuses an empty name; other servers have a default model.
+        model: claudeModel || undefined,
         system: messages.filter(({ role }) => role === 'system').map(textOf)[0],
         max_tokens: MAX_TOKENS,
         stream: true,
@@ -100,13 +101,5 @@ export class ClaudeChatService extends CloudChatServiceBase {
       end: '\n\n',
     });
     return reply;
-  }
-
-  override async infer(): Promise<string> {
-    throw new Error('Infer is not implemented for Claude API.');
-  }
-
-  override async sendRawMessage(): Promise<void> {
-    throw new Error('Send raw message is not implemented for Claude API.');
   }
 }

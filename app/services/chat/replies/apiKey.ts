@@ -1,8 +1,8 @@
 import { t } from '../../../i18n/translation.ts';
 
-/** Removes white space around a copied key, also invisible characters. */
+/** Removes what was copied with a key: white space, also invisible characters, and "Bearer" before it. */
 export function trimKey(key: string): string {
-  return key.replace(/^[\s\u200B\u2060]+|[\s\u200B\u2060]+$/g, '');
+  return key.replace(/^[\s\u200B\u2060]*(?:Bearer\s+)?|[\s\u200B\u2060]+$/gi, '');
 }
 
 /** The key for a request header, which can't contain every character. */

@@ -425,7 +425,7 @@ test('a conversation that is too long for the model loses its oldest turns', asy
 test.each(['openai', 'cohere', 'claude'] as const)(
   '%s gets a key as it was meant, and never shows it',
   async (type) => {
-    const { engine } = await open(type, { apiKey: ` \u200B${KEY}\n` });
+    const { engine } = await open(type, { apiKey: ` \u200BBearer ${KEY}\n` });
     server.willAnswer({ status: 401, body: `wrong key ${KEY}` });
     await expect(engine.sendMessage([user('Hi')])).rejects.toThrow(/wrong key \[key\]/);
     const { authorization, 'x-api-key': key } = server.requests[0]?.headers ?? {};
@@ -537,6 +537,13 @@ test('Claude gets the system prompt and pictures its own way, and its events may
       },
     ],
   });
+});
+
+test('Claude writes texts outside the chat, and a blank name leaves the model to the server', async () => {
+  const { engine } = await open('claude', { apiModel: '' });
+  server.willAnswer({ raw: [`event: content_block_delta\n${event({ delta: { text: 'done' } })}`] });
+  expect(await engine.infer('Write', null)).toBe('done');
+  expect(server.requests[0]?.body).not.toHaveProperty('model');
 });
 
 test('a text outside the chat sees only the system prompt', async () => {
