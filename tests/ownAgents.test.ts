@@ -106,7 +106,8 @@ it('a message that was not sent, and is sent again, posts once and sets one time
   model.willAnswer('It runs.');
   await button('Send').click();
   await shows('It runs.');
-  expect(await app.page.getByText('Timer set by Veyra').count()).toBe(1);
+  // Screen readers hear the card's words in one sentence.
+  expect(await app.page.getByText('Timer set by Veyra', { exact: true }).count()).toBe(1);
 });
 
 it('the model writes what a request or a call says, and the agent adds address and key', async () => {

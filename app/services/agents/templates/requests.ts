@@ -175,9 +175,8 @@ export const ABOUT_LATEST = pattern(
 /** After something was set: "Set a new one for 8", "And another one at 9". */
 export const ANOTHER_ONE = new RegExp(
   request(
-    '(?:(?:set|make|create|add|schedule|put|start|give me) )?(?:an? )?(?:new|another|second) one\\b',
-    '(?:set|make|create|add|schedule|start) one\\b',
-    'one\\b(?= [^.!?\\n]{0,60}\\b(?:at|for|in) \\d)',
+    '(?:(?:set|make|create|add|schedule|put|start) )?(?:an? )?(?:new|another|second) one\\b',
+    '(?:set|schedule) one\\b(?=(?: more)? (?:for|at|in|on)\\b)',
   ),
   'i',
 );

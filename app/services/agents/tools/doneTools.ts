@@ -23,7 +23,7 @@ interface DoneTool {
 
 /** What agents have done for a message of the user. */
 export interface DoneWork {
-  /** The message. */
+  /** The message. Missing if only its reply has made them act, and empty if the user has changed it since. */
   text?: string;
   /** By the names of their work. */
   tools: Record<string, DoneTool>;
@@ -137,6 +137,6 @@ export async function forgetWords(chat: Chat, words: string): Promise<void> {
   const isMeant = ({ text }: DoneWork) => text && words.includes(text);
   await store(
     chat,
-    works.map((work) => (isMeant(work) ? { tools: work.tools, wish: work.wish } : work)),
+    works.map((work) => (isMeant(work) ? { tools: work.tools, wish: work.wish, text: '' } : work)),
   );
 }

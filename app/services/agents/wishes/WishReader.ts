@@ -101,7 +101,7 @@ export class WishReader {
     }
     if (!open && this.sinceSet > PATIENCE) return undefined;
     const another = open ? null : ANOTHER_ONE.exec(text);
-    if (another && (/\d/.test(text) || (await namesAnyTime(text))))
+    if (another && (/\d|\bset\b/i.test(text) || (await namesAnyTime(text))))
       return this.latest ? this.repeat(this.latest, text, another.index + another[0].length) : 'what is set';
     if (await saysOnlyWhen(text, open?.words)) return open ? this.complete(open, text) : 'what is set';
     if (!open?.call?.hasAsked) return undefined;
@@ -204,12 +204,14 @@ export class WishReader {
   /** "Set a new one for 8", behind whose "one" the time begins. It's the same day if no other one is named. */
   private async repeat({ agent, words: earlier }: Wish, text: string, end: number): Promise<Meaning> {
     const thing = agent.tools.some(({ toolId }) => toolId === 'set-timer') ? 'timer' : 'alarm';
-    const words = `${text.slice(0, end - 'one'.length)}${agent.needsClockTime ? thing : 'event'}${text.slice(end)}`;
+    const words = `${agent.needsClockTime ? thing : 'event'}${text.slice(end)}`;
     const changed = await askForTime(`${earlier}, no,${text.slice(end)}`);
     const isChanged = !isSame(changed, await askForTime(earlier));
     const time = isChanged ? changed : agent.needsClockTime ? await askForTime(words) : null;
     const wish: Wish = { agent, words, time: null, hasMore: false, patience: PATIENCE };
     if (isEnough(time, agent)) return meaningOf(wish, { triggered: true, regexMatches: [], dateTime: time });
+    // "Another one for 2 lovers" asks for a poem.
+    if (!/\bset\b/i.test(text)) return undefined;
     this.open = wish;
     return 'no time';
   }

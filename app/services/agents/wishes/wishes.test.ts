@@ -257,7 +257,11 @@ test.each([
   ['Wake me at 7 on Monday', 'and another one at 9 on Tuesday', [at(4, 7), at(5, 9)]],
   ['Remind me in 2 hours', 'Set a new one for 3 hours', [at(1, 22, 30), at(1, 23, 30)]],
   ['Set a timer for 10 minutes', 'Set another one for 15 minutes', [at(1, 20, 40), at(1, 20, 45)]],
+  ['Set a timer for 10 minutes', 'Could you set a second one for 5 minutes?', [at(1, 20, 40), at(1, 20, 35)]],
+  ['Set a timer for 10 minutes', 'Set a second timer for 5 minutes', [at(1, 20, 40), at(1, 20, 35)]],
   ['Set a timer for 10 minutes', 'one more thing: how are you?', [at(1, 20, 40)]],
+  ['Set a timer for 10 minutes', 'One for all at 9, haha', [at(1, 20, 40)]],
+  ['Set a timer for 10 minutes', 'Write a poem, then another one for 2 lovers', [at(1, 20, 40)]],
 ])('after "%s", "%s" sets the same again', async (first, second, times) => {
   const { hear, answer } = await openChat();
   for (const text of [first, second]) {
@@ -301,6 +305,7 @@ test('a note says that what was asked for beside it is not done', async () => {
 
 test.each([
   ['en', 'no, 8', 'See you at 8', 'cancel it'],
+  ['en', 'make it 8', 'Good night', 'cancel that'],
   ['de', 'ich meinte 8 Uhr', 'Er ruft mich jeden Abend um neun an', 'storniere das'],
   ['es', 'mejor a las 8', '¿Qué haces esta noche?', 'cancélala'],
   ['fr', 'pas 7h, 8h', 'On mange dans dix minutes, mon cœur', 'annule ça'],

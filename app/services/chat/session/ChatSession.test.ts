@@ -776,7 +776,7 @@ test('what agents have done for a message goes with it into a copy of the chat, 
   await session.deleteMessage(session.store.getState().entries.at(-1)?.key ?? '');
   expect(await doneIn({ sessionId })).toBe(works[0]);
   await session.saveMessageEdit(session.store.getState().entries[1]?.key ?? '', 'Hello');
-  expect(await doneIn({ sessionId })).toBe('{"tools":{}}');
+  expect(await doneIn({ sessionId })).toBe('{"tools":{},"text":""}');
 });
 
 test('leaving still asks after a copy has failed', async () => {
@@ -1015,7 +1015,16 @@ test('another reply to a corrected message knows that no agent has read its new 
   }
   const params = await newChat();
   const session = await open(params);
-  server.willAnswer('At what time?', 'Hm.', 'Sure!');
+  server.willAnswer('Added.', 'Yes.', 'At what time?', 'Hm.', 'Sure!');
+  await say(session, 'Put milk on my board');
+  // The model has called a tool in its reply.
+  await phone.store.set(
+    draftKeysOf(params.sessionId).doneTools,
+    '{"tools":{"add_note":{"card":null,"output":"Added"}}}',
+  );
+  await session.regenerate();
+  await replied(session);
+  expect(JSON.stringify(server.requests.at(-1)?.body)).not.toContain('was changed after');
   await say(session, 'Remind me to call Anna');
   await session.regenerate();
   await replied(session);

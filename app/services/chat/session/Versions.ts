@@ -110,8 +110,9 @@ export class Versions {
   private async describeCorrection(): Promise<string> {
     const { core } = this;
     const question = core.state.entries.find(({ characterId }) => characterId === 'user');
-    const done = await readDone(core);
-    return question && done && done.text !== ownWords(question, core.params.sharedMarks) ? NOT_READ : '';
+    const read = (await readDone(core))?.text;
+    const isChanged = read !== undefined && question && read !== ownWords(question, core.params.sharedMarks);
+    return isChanged ? NOT_READ : '';
   }
 
   async continueReply(): Promise<void> {
