@@ -29,7 +29,6 @@ function dialogOf(overlay: Overlay, common: DialogProps): ReactNode {
         <EditMessage
           {...common}
           edit={overlay}
-          edits={common.view.edits}
           onSave={(key, edited) => common.view.session.saveMessageEdit(key, edited)}
           onEdit={(change) => common.view.session.markPasted(change)}
         />

@@ -2,7 +2,8 @@ import { createStore } from 'zustand/vanilla';
 import type { RecalledMemory } from '../../services/chat/context/contextSources.ts';
 import type { ChatSession } from '../../services/chat/session/ChatSession.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
-import { type Edit, Edits } from './Edits.ts';
+import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
+import { beginEdit, type Edit } from './Edits.ts';
 
 /** Menus, sheets and dialogs. Only one of them is open. */
 export type Overlay =
@@ -41,11 +42,7 @@ export class ChatView {
     onStopSpeaking: () => void this.session.talk((voice) => voice.stopSpeaking()),
   };
 
-  /** `edits`: of the same chat, before it was reloaded. */
-  constructor(
-    readonly session: ChatSession,
-    readonly edits = new Edits(),
-  ) {}
+  constructor(readonly session: ChatSession) {}
 
   readonly show = (overlay: Overlay): void => this.store.setState({ overlay });
 
@@ -85,7 +82,7 @@ export class ChatView {
     return showsQuickPrompts || selection !== null;
   };
 
-  edit(key: string, text: string): void {
-    if (!isModelsTurn(this.session.store.getState().phase)) this.show(this.edits.begin(key, text));
+  edit(message: ChatMessage, text: string): void {
+    if (!isModelsTurn(this.session.store.getState().phase)) this.show(beginEdit(message, text));
   }
 }

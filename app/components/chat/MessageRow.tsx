@@ -95,7 +95,7 @@ function Message(props: MessageProps) {
     : {
         chatHistoryEntry: message,
         getPhase: () => session.store.getState().phase,
-        onEdit: () => view.edit(key, text),
+        onEdit: () => view.edit(message, text),
         onDelete: () => session.deleteMessage(key),
         onToggleSelect: (_id, isSelected) => view.select(key, isSelected),
         ...view.speaking,

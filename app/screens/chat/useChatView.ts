@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { ChatView } from '../../components/chat/ChatView.ts';
-import type { Edits } from '../../components/chat/Edits.ts';
 import { openRequestedScreen } from '../../components/navigation/openRequestedScreen.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useExitConfirmation } from '../../components/navigation/useExitConfirmation.ts';
@@ -18,7 +17,7 @@ interface Shown {
 
 /** Creates the session, and closes it with the screen. */
 export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>): Shown {
-  const create = (params: ChatScreenParams, reloads = 0, snapshot?: ChatSnapshot, edits?: Edits): Shown => {
+  const create = (params: ChatScreenParams, reloads = 0, snapshot?: ChatSnapshot): Shown => {
     const opened = new ChatSession({
       params,
       snapshot,
@@ -31,13 +30,13 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>): S
         // The same chat is reloaded in place, without a transition.
         const reload = () => {
           navigation.setParams(request.params);
-          const reloaded = create(request.params, reloads + 1, takeSnapshot(opened.store.getState()), view.edits);
+          const reloaded = create(request.params, reloads + 1, takeSnapshot(opened.store.getState()));
           setShown({ ...reloaded, keepsFocus: request.keepsFocus });
         };
         if (!opened.preventsLeaving(reload)) reload();
       },
     });
-    const view = new ChatView(opened, edits);
+    const view = new ChatView(opened);
     return { view, reloads };
   };
   const [shown, setShown] = useState(() => create(route.params));

@@ -66,7 +66,6 @@ export function SceneOverlays({ view }: { view: SceneView }) {
         <EditMessage
           key={last.count}
           edit={last.overlay}
-          edits={view.edits}
           visible={last.visible}
           onClose={() => view.close('edit')}
           onSave={(key, edited) => chat.saveMessageEdit(key, edited)}

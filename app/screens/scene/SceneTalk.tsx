@@ -52,7 +52,7 @@ const Line = memo(function Line({ view, entry, isNewest, isOldest }: Props) {
     ? {
         chatHistoryEntry: entry,
         getPhase: () => chat.store.getState().phase,
-        onEdit: isOldest ? undefined : () => view.edit(key, entry.message),
+        onEdit: isOldest ? undefined : () => view.edit(entry, entry.message),
         onDelete: () => void chat.deleteChatMsg(key),
         onTTS: (text) => chat.queueTTS(text, characterId),
         isSpeaking: () => chat.isSpeaking(),

@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { voiceColours } from '../../../design/theme.ts';
-import { type Edit, Edits } from '../../components/chat/Edits.ts';
+import { beginEdit, type Edit } from '../../components/chat/Edits.ts';
 import type { SceneChat } from '../../services/chat/scene/SceneChat.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
+import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
 
 /** Background colours of the speakers' lines, by the order of the participants. */
 export const colourOf = (place: number) => voiceColours[place % voiceColours.length] ?? voiceColours[0];
@@ -14,8 +15,6 @@ export type Overlay = { kind: 'menu' } | { kind: 'actions' } | Edit | { kind: 'l
 export class SceneView {
   readonly store = createStore<{ overlay: Overlay | null }>(() => ({ overlay: null }));
 
-  readonly edits = new Edits();
-
   constructor(readonly chat: SceneChat) {}
 
   readonly show = (overlay: Overlay): void => this.store.setState({ overlay });
@@ -25,7 +24,7 @@ export class SceneView {
     if (this.store.getState().overlay?.kind === kind) this.store.setState({ overlay: null });
   };
 
-  edit(key: string, text: string): void {
-    if (!isModelsTurn(this.chat.store.getState().phase)) this.show(this.edits.begin(key, text));
+  edit(message: ChatMessage, text: string): void {
+    if (!isModelsTurn(this.chat.store.getState().phase)) this.show(beginEdit(message, text));
   }
 }

@@ -1,4 +1,12 @@
-import { createContext, type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useState } from 'react';
+import {
+  type CSSProperties,
+  createContext,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useContext,
+  useState,
+} from 'react';
 import { useJustOpened } from './useJustOpened.ts';
 
 /** Some people double-click this slowly. */
@@ -7,6 +15,8 @@ const SLOW_DOUBLE_CLICK_MS = 1000;
 const OPENS_WITHIN_MS = 1000;
 /** In pixels. */
 const NEARBY = 24;
+/** The corners of a square would cover the next button, such as "Delete" in a message's menu. */
+const ROUND = { width: 2 * NEARBY, height: 2 * NEARBY, borderRadius: NEARBY };
 
 /** The user's last press. Keys have no place. */
 interface Press {
@@ -60,12 +70,12 @@ export function PressGuard({ children }: { children: ReactNode }) {
     <div style={{ display: 'contents' }} onKeyDownCapture={ignoreKey}>
       {children}
       {ignoresAll ? <Cover inset={0} /> : null}
-      {isRecent && opener?.place ? <Cover {...opener.place} width={2 * NEARBY} height={2 * NEARBY} /> : null}
+      {isRecent && opener?.place ? <Cover {...opener.place} {...ROUND} /> : null}
     </div>
   );
 }
 
-const Cover = (place: { inset?: number; left?: number; top?: number; width?: number; height?: number }) => (
+const Cover = (place: CSSProperties) => (
   <div aria-hidden style={{ position: 'absolute', zIndex: 1, ...place }} onMouseDown={keepFocus} />
 );
 

@@ -1,0 +1,21 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { beginEdit } from '../Edits.ts';
+import { EditMessage } from './EditMessage.tsx';
+
+const edit = (key: string, timestamp = 5) => beginEdit({ key, timestamp }, 'Hello');
+
+function type(text: string) {
+  const shown = render(<EditMessage visible edit={edit('new-5')} onClose={() => {}} onSave={async () => true} />);
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: text } });
+  return shown;
+}
+
+test('an edit goes on after the lock has closed the chat, but not after "Cancel" or in another message', () => {
+  type('Hello you').unmount();
+  expect([edit('7').edited, edit('8', 6).edited]).toEqual(['Hello you', 'Hello']);
+
+  type('Hello all');
+  fireEvent.click(screen.getByText('Cancel'));
+  expect(edit('7').edited).toBe('Hello');
+});
