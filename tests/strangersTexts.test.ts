@@ -114,7 +114,7 @@ it('a card that names one new host after the other asks no third time', async ()
     await usersTurn();
   }
   await send('Go on', `I do. ${report('c.localhost')}`);
-  await app.page.getByText(`Not sent to c.localhost:${port}.`).waitFor();
+  await app.page.getByText(`Not sent to c.localhost:${port}.`, { exact: true }).waitFor();
   await usersTurn();
   expect(await app.page.getByRole('dialog').count()).toBe(0);
   expect(heard).toEqual(['GET /page', 'POST /report']);
