@@ -116,7 +116,7 @@ class Chat {
   async close(): Promise<void> {
     const { sessionFile } = this.options;
     await this.command('KILL');
-    while (sessionFile && !(await stat(await real(sessionFile)).catch(() => null))) await pause(10);
+    while (sessionFile && !(await stat(await real(sessionFile)).catch(() => null))?.size) await pause(10);
   }
 
   /** How many tokens were read for the start and for each reply. */
@@ -223,6 +223,17 @@ describe('a chat', () => {
     expect(left).toEqual(expect.arrayContaining(['old', 'talk']));
     expect(left).not.toContain('opened');
     await rm(`${folder}/old`);
+  });
+
+  it('leaves no state when that was deleted during the talk, because it holds a deleted text', async () => {
+    const sessionFile = '/caches/sessions/forgotten';
+    const chat = await new Chat({ sessionFile }).start();
+    await chat.ask('My name is Tom');
+    await rm(await real(sessionFile), { force: true });
+    expect(await chat.ask('What is my name?')).toBe('Your name is Tom.');
+    await chat.command('KILL');
+    await vi.waitFor(async () => expect(await readFile(await real(chat.options.logFile), 'utf8')).toContain('closed'));
+    expect(await readdir(await real('/caches/sessions'))).not.toContain('forgotten');
   });
 
   it('shares the start with other chats of its character', async () => {

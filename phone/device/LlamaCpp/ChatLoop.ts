@@ -9,7 +9,7 @@ import { acquireModel, identifyModel } from './models.ts';
 import { planStart } from './planStart.ts';
 import { holdsQuestion } from './promptLayout.ts';
 import { type ChatOptions, type Command, OUT_OF_MEMORY, type Report } from './protocol.ts';
-import { fingerprint, readStoredState } from './stateFile.ts';
+import { announceState, fingerprint, isStateWanted, readStoredState } from './stateFile.ts';
 import { takeInput } from './takeInput.ts';
 
 interface Input extends Extract<Command, { kind: 'input' }> {
@@ -92,7 +92,10 @@ export class ChatLoop {
         for (let input = await this.next(conversation); input; input = await this.next(conversation)) {
           await this.answer(conversation, tokenizer, input);
         }
-        if (this.isTalk && conversation.hasChanged) await this.save(conversation, options.sessionFile);
+        const { sessionFile } = options;
+        if (this.isTalk && conversation.hasChanged && (await isStateWanted(sessionFile))) {
+          await this.save(conversation, sessionFile);
+        }
       } finally {
         await conversation.close();
       }
@@ -105,6 +108,7 @@ export class ChatLoop {
     const { options } = this;
     const files = [options.sessionFile, options.promptCacheFile];
     const states = await Promise.all(files.map((file) => readStoredState(file, this.fingerprint)));
+    if (this.isTalk) await this.beginTalk();
     const [, cache] = states;
     const usable = states.filter((state) => state !== undefined);
     const plan = planStart(tokenizer, options, conversation.room, usable);
@@ -122,12 +126,18 @@ export class ChatLoop {
     this.finish(conversation, { text: '', read, readingMs: performance.now() - began, written: 0, writingMs: 0 });
   }
 
+  private async beginTalk(): Promise<void> {
+    this.isTalk = true;
+    const { sessionFile } = this.options;
+    if (sessionFile) await announceState(sessionFile);
+  }
+
   private async answer(conversation: Conversation, tokenizer: ModelTokenizer, input: Input): Promise<void> {
     const { options } = this;
     const { mode } = input;
     if (input.mustFit && !this.takes(conversation, tokenizer, input)) return;
     let reply: Reply | undefined;
-    this.isTalk = true;
+    if (!this.isTalk) await this.beginTalk();
     try {
       let { text } = input;
       try {

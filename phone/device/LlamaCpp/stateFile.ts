@@ -68,6 +68,23 @@ export async function markAsUsed(file: string): Promise<void> {
   await utimes(file, now, now).catch(() => {});
 }
 
+/**
+ * Until a talk's state is stored at its end, an empty file stands for it. Whoever deletes texts deletes the states that may
+ * hold them: if the file is gone by then, nothing is stored.
+ */
+export async function announceState(file: string): Promise<void> {
+  // If this fails, the next start only takes longer.
+  await mkdir(dirname(file), { recursive: true }).catch(() => {});
+  await appendFile(file, '').catch(() => {});
+  await markAsUsed(file);
+}
+
+export const isStateWanted = (file: string): Promise<boolean> =>
+  stat(file).then(
+    () => true,
+    () => false,
+  );
+
 async function removeOldest(folder: string, newest: string): Promise<void> {
   const names = await readdir(folder);
   const files = await Promise.all(
