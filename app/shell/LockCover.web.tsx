@@ -3,13 +3,11 @@ import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
 import { refuseQuestions } from '../../phone/page/alerts.tsx';
 import { coverPage } from '../../phone/page/dialogs/coverPage.ts';
+import { HEIGHTS } from '../../phone/page/dialogs/HEIGHTS.ts';
 import { overlays } from '../../phone/page/dialogs/overlay.tsx';
 import { t } from '../i18n/translation.ts';
 import { giveFocus } from './focus.web.ts';
 import { LockView } from './LockView.tsx';
-
-const ABOVE_ALL = 15_000;
-const ABOVE_DIALOGS = 10_000;
 
 interface Props {
   /** Then notices show above it, without their texts, so that an alarm can be stopped. */
@@ -31,7 +29,7 @@ export function LockCover({ isLocked, onUnlock }: Props) {
       role="dialog"
       aria-modal={!onUnlock}
       aria-label={t('Veyra is locked')}
-      style={[styles.cover, { zIndex: isLocked ? ABOVE_DIALOGS : ABOVE_ALL }]}
+      style={[styles.cover, { zIndex: heightOf(isLocked) }]}
     >
       <LockView onUnlock={onUnlock} />
     </View>,
@@ -39,11 +37,13 @@ export function LockCover({ isLocked, onUnlock }: Props) {
   );
 }
 
+const heightOf = (isLocked: boolean) => (isLocked ? HEIGHTS.lock : HEIGHTS.lockCheck);
+
 /** Returns a function that uncovers it. */
 function coverApp(place: HTMLElement, isLocked: boolean): () => void {
   const focused = document.activeElement as HTMLElement | null;
   document.body.append(place);
-  const uncover = isLocked ? coverPage(place, ABOVE_DIALOGS, overlays) : coverPage(place, ABOVE_ALL);
+  const uncover = coverPage(place, heightOf(isLocked), isLocked ? overlays : undefined);
   return () => {
     uncover();
     place.remove();

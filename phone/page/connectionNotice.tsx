@@ -6,12 +6,12 @@ import { colour, elevation, radius, space } from '../../design/theme.ts';
 import { t } from '../../design/translation.ts';
 import { type ConnectionState, connection } from './connection.ts';
 import { coverPage } from './dialogs/coverPage.ts';
+import { HEIGHTS } from './dialogs/HEIGHTS.ts';
 import { Layer } from './dialogs/Layer.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
 
 /** Shorter interruptions aren't shown, such as a restart of the device. */
 const NOTICE_AFTER_MS = 700;
-const ABOVE_ALL = 20_000;
 
 /** Tells the user when the device can't be reached, and when another page has taken over. */
 export function watchConnection(): void {
@@ -56,7 +56,7 @@ const goOn = () => location.replace(`/${location.search}`);
 
 function LostNotice() {
   return (
-    <Layer height={ABOVE_ALL}>
+    <Layer height={HEIGHTS.connection}>
       <View style={styles.notice} role="status">
         <Text as="strong">{t("Veyra isn't running. Start it with npm start.")}</Text>
       </View>
@@ -76,12 +76,12 @@ function Stopped({ title, text, button, onPress = () => {} }: StoppedProps) {
   const cover = useRef<View & HTMLElement>(null);
   useLayoutEffect(() => {
     if (!cover.current) return;
-    const uncover = coverPage(cover.current, ABOVE_ALL);
+    const uncover = coverPage(cover.current, HEIGHTS.connection);
     cover.current.querySelector('button')?.focus();
     return uncover;
   }, []);
   return (
-    <Layer height={ABOVE_ALL}>
+    <Layer height={HEIGHTS.connection}>
       <View ref={cover} style={styles.cover} role="alert">
         <Text as="dialog" style={styles.centred}>
           {title}

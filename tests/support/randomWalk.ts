@@ -1,7 +1,10 @@
 import { expect } from 'vitest';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../app/models/User.ts';
 import type { ChatService, MessageListener } from '../../app/services/chat/ChatService.ts';
 import type { ChatStart } from '../../app/services/chat/replies/startREPL.ts';
 import type { ChatState } from '../../app/services/chat/turns/ChatState.ts';
+import { UserSettingsService } from '../../app/services/settings/UserSettingsService.ts';
+import { makeStartFolders } from '../../app/services/startup/storageFolders.ts';
 import { sleep } from '../../app/services/utils/values.ts';
 import { withoutPage } from '../../phone/device/shared/withoutPage.ts';
 import { connectPhone, type Phone } from '../../phone/ports/phone.ts';
@@ -26,11 +29,14 @@ function random(seed: number): () => number {
   };
 }
 
-/** As over the connection between page and device: others come in between. */
-export function connectSlowPhone(): void {
+/** For all walks of a file. Calls take time, as over the connection between page and device: others come in between. */
+export async function prepareWalks(): Promise<void> {
   const ports = { ...withoutPage(), ...device.ports } as Phone;
   const { store, database, files } = ports;
   connectPhone({ ...ports, store: slow(store), database: slow(database), files: slow(files) });
+  await makeStartFolders();
+  const modelPath = '/documents/models/a.gguf';
+  await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath });
 }
 
 function slow<Port extends object>(port: Port): Port {

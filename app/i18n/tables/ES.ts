@@ -2576,7 +2576,6 @@ export const ES: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'La aceleración por hardware se ha desactivado automáticamente.',
   'NPU Inference Disabled': 'Inferencia en la NPU desactivada',
-  'Replace {{name}}?': '¿Reemplazar {{name}}?',
   'Live2D model imported successfully! You can now preview it in the app.':
     '¡Modelo Live2D importado! Ya puedes verlo en la app.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2886,6 +2885,7 @@ export const ES: TranslationTable = {
     'Dejaste una edición sin terminar la última vez que estuviste aquí. ¿Cargar los datos guardados?',
   'Invalid Settings': 'Ajustes no válidos',
   'Please correct all errors before leaving this screen.': 'Corrige todos los errores antes de salir de esta pantalla.',
+  'Replace {{name}}?': '¿Reemplazar {{name}}?',
   'Your file is ready': 'Tu archivo está listo',
   'Backup file saved successfully!': '¡Copia de seguridad guardada!',
   'Failed to share file: {{error}}': 'No se pudo compartir el archivo: {{error}}',
@@ -2961,7 +2961,6 @@ export const ES: TranslationTable = {
   Open: 'Abrir',
   Allow: 'Permitir',
   Uninstall: 'Desinstalar',
-  Replace: 'Reemplazar',
   Share: 'Compartir',
   No: 'No',
   Continue: 'Continuar',
@@ -2978,6 +2977,7 @@ export const ES: TranslationTable = {
   'Restart Now': 'Reiniciar ahora',
   Close: 'Cerrar',
   Load: 'Cargar',
+  Replace: 'Reemplazar',
   Listen: 'Escuchar',
   OK: 'Aceptar',
   'Nothing was set.': 'No se ha programado nada.',

@@ -2585,7 +2585,6 @@ export const FR: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'L’accélération matérielle a été désactivée automatiquement.',
   'NPU Inference Disabled': 'Inférence sur le NPU désactivée',
-  'Replace {{name}}?': 'Remplacer {{name}} ?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Modèle Live2D importé ! Tu peux maintenant le voir dans l’appli.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2898,6 +2897,7 @@ export const FR: TranslationTable = {
     'Tu as laissé une modification inachevée la dernière fois. Charger les données enregistrées ?',
   'Invalid Settings': 'Paramètres incorrects',
   'Please correct all errors before leaving this screen.': 'Corrige toutes les erreurs avant de quitter cet écran.',
+  'Replace {{name}}?': 'Remplacer {{name}} ?',
   'Your file is ready': 'Ton fichier est prêt',
   'Backup file saved successfully!': 'Fichier de sauvegarde enregistré !',
   'Failed to share file: {{error}}': 'Le fichier n’a pas pu être partagé : {{error}}',
@@ -2973,7 +2973,6 @@ export const FR: TranslationTable = {
   Open: 'Ouvrir',
   Allow: 'Autoriser',
   Uninstall: 'Désinstaller',
-  Replace: 'Remplacer',
   Share: 'Partager',
   No: 'Non',
   Continue: 'Continuer',
@@ -2990,6 +2989,7 @@ export const FR: TranslationTable = {
   'Restart Now': 'Redémarrer',
   Close: 'Fermer',
   Load: 'Charger',
+  Replace: 'Remplacer',
   Listen: 'Écouter',
   OK: 'OK',
   'Nothing was set.': 'Rien n’a été programmé.',

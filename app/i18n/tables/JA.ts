@@ -2563,7 +2563,6 @@ export const JA: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'ハードウェアアクセラレーションは自動的に無効になりました。',
   'NPU Inference Disabled': 'NPU での推論を無効にしました',
-  'Replace {{name}}?': '{{name}}を置き換えますか？',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Live2Dモデルをインポートしました！アプリでプレビューできます。',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2871,6 +2870,7 @@ export const JA: TranslationTable = {
     '前回の編集が途中のまま残っています。保存されたデータを読み込みますか？',
   'Invalid Settings': '設定が正しくありません',
   'Please correct all errors before leaving this screen.': 'この画面を離れる前に、すべてのエラーを直してください。',
+  'Replace {{name}}?': '{{name}}を置き換えますか？',
   'Your file is ready': 'ファイルの準備ができました',
   'Backup file saved successfully!': 'バックアップファイルを保存しました！',
   'Failed to share file: {{error}}': 'ファイルを共有できませんでした：{{error}}',
@@ -2945,7 +2945,6 @@ export const JA: TranslationTable = {
   Open: '開く',
   Allow: '許可',
   Uninstall: 'アンインストール',
-  Replace: '置き換える',
   Share: '共有',
   No: 'いいえ',
   Continue: '続ける',
@@ -2962,6 +2961,7 @@ export const JA: TranslationTable = {
   'Restart Now': '今すぐ再起動',
   Close: '閉じる',
   Load: '読み込む',
+  Replace: '置き換える',
   Listen: '聞き取る',
   OK: 'OK',
   'Nothing was set.': '何も設定されませんでした。',

@@ -2544,7 +2544,6 @@ export const KO: TranslationTable = {
     'Veyra 에이전트가 알람과 미리 알림을 설정할 수 있도록 다음 화면에서 알람 권한을 켜 주세요.',
   'Your hardware acceleration setting has been disabled automatically.': '하드웨어 가속이 자동으로 꺼졌어요.',
   'NPU Inference Disabled': 'NPU 추론을 껐어요',
-  'Replace {{name}}?': '{{name}}을(를) 바꿀까요?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Live2D 모델을 가져왔어요! 이제 앱에서 미리 볼 수 있어요.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2847,6 +2846,7 @@ export const KO: TranslationTable = {
     '지난번에 끝내지 못한 편집이 있어요. 저장된 데이터를 불러올까요?',
   'Invalid Settings': '잘못된 설정',
   'Please correct all errors before leaving this screen.': '이 화면을 나가기 전에 오류를 모두 고쳐 주세요.',
+  'Replace {{name}}?': '{{name}}을(를) 바꿀까요?',
   'Your file is ready': '파일이 준비됐어요',
   'Backup file saved successfully!': '백업 파일을 저장했어요!',
   'Failed to share file: {{error}}': '파일을 공유하지 못했어요: {{error}}',
@@ -2921,7 +2921,6 @@ export const KO: TranslationTable = {
   Open: '열기',
   Allow: '허용',
   Uninstall: '제거',
-  Replace: '바꾸기',
   Share: '공유',
   No: '아니요',
   Continue: '계속',
@@ -2938,6 +2937,7 @@ export const KO: TranslationTable = {
   'Restart Now': '지금 다시 시작',
   Close: '닫기',
   Load: '불러오기',
+  Replace: '바꾸기',
   Listen: '듣기',
   OK: '확인',
   'Nothing was set.': '아무것도 설정되지 않았습니다.',

@@ -2563,7 +2563,6 @@ export const PL: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'Akceleracja sprzętowa została automatycznie wyłączona.',
   'NPU Inference Disabled': 'Inferencja na NPU wyłączona',
-  'Replace {{name}}?': 'Zastąpić {{name}}?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Model Live2D zaimportowany! Możesz go teraz obejrzeć w aplikacji.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2869,6 +2868,7 @@ export const PL: TranslationTable = {
     'Ostatnim razem została tu niedokończona edycja. Wczytać zapisane dane?',
   'Invalid Settings': 'Nieprawidłowe ustawienia',
   'Please correct all errors before leaving this screen.': 'Zanim opuścisz ten ekran, popraw wszystkie błędy.',
+  'Replace {{name}}?': 'Zastąpić {{name}}?',
   'Your file is ready': 'Twój plik jest gotowy',
   'Backup file saved successfully!': 'Plik kopii zapasowej został zapisany!',
   'Failed to share file: {{error}}': 'Nie udało się udostępnić pliku: {{error}}',
@@ -2943,7 +2943,6 @@ export const PL: TranslationTable = {
   Open: 'Otwórz',
   Allow: 'Zezwól',
   Uninstall: 'Odinstaluj',
-  Replace: 'Zastąp',
   Share: 'Udostępnij',
   No: 'Nie',
   Continue: 'Kontynuuj',
@@ -2960,6 +2959,7 @@ export const PL: TranslationTable = {
   'Restart Now': 'Uruchom ponownie',
   Close: 'Zamknij',
   Load: 'Wczytaj',
+  Replace: 'Zastąp',
   Listen: 'Słuchaj',
   OK: 'OK',
   'Nothing was set.': 'Niczego nie ustawiono.',

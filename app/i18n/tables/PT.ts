@@ -2573,7 +2573,6 @@ export const PT: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'A aceleração de hardware foi desativada automaticamente.',
   'NPU Inference Disabled': 'Inferência na NPU desativada',
-  'Replace {{name}}?': 'Substituir {{name}}?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Modelo Live2D importado! Agora você pode vê-lo no app.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2884,6 +2883,7 @@ export const PT: TranslationTable = {
     'Você deixou uma edição inacabada da última vez que esteve aqui. Carregar os dados salvos?',
   'Invalid Settings': 'Configurações inválidas',
   'Please correct all errors before leaving this screen.': 'Corrija todos os erros antes de sair desta tela.',
+  'Replace {{name}}?': 'Substituir {{name}}?',
   'Your file is ready': 'Seu arquivo está pronto',
   'Backup file saved successfully!': 'Arquivo de backup salvo!',
   'Failed to share file: {{error}}': 'Não foi possível compartilhar o arquivo: {{error}}',
@@ -2960,7 +2960,6 @@ export const PT: TranslationTable = {
   Open: 'Abrir',
   Allow: 'Permitir',
   Uninstall: 'Desinstalar',
-  Replace: 'Substituir',
   Share: 'Compartilhar',
   No: 'Não',
   Continue: 'Continuar',
@@ -2977,6 +2976,7 @@ export const PT: TranslationTable = {
   'Restart Now': 'Reiniciar agora',
   Close: 'Fechar',
   Load: 'Carregar',
+  Replace: 'Substituir',
   Listen: 'Ouvir',
   OK: 'OK',
   'Nothing was set.': 'Nada foi definido.',

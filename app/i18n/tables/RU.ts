@@ -2563,7 +2563,6 @@ export const RU: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'Аппаратное ускорение отключено автоматически.',
   'NPU Inference Disabled': 'Вычисления на NPU отключены',
-  'Replace {{name}}?': 'Заменить {{name}}?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Модель Live2D импортирована! Теперь её можно посмотреть в приложении.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2869,6 +2868,7 @@ export const RU: TranslationTable = {
     'В прошлый раз здесь осталась незаконченная правка. Загрузить сохранённые данные?',
   'Invalid Settings': 'Недопустимые настройки',
   'Please correct all errors before leaving this screen.': 'Исправь все ошибки, прежде чем уйти с этого экрана.',
+  'Replace {{name}}?': 'Заменить {{name}}?',
   'Your file is ready': 'Файл готов',
   'Backup file saved successfully!': 'Резервная копия сохранена!',
   'Failed to share file: {{error}}': 'Не удалось поделиться файлом: {{error}}',
@@ -2943,7 +2943,6 @@ export const RU: TranslationTable = {
   Open: 'Открыть',
   Allow: 'Разрешить',
   Uninstall: 'Удалить',
-  Replace: 'Заменить',
   Share: 'Поделиться',
   No: 'Нет',
   Continue: 'Дальше',
@@ -2960,6 +2959,7 @@ export const RU: TranslationTable = {
   'Restart Now': 'Перезапустить',
   Close: 'Закрыть',
   Load: 'Загрузить',
+  Replace: 'Заменить',
   Listen: 'Слушать',
   OK: 'ОК',
   'Nothing was set.': 'Ничего не установлено.',

@@ -2563,7 +2563,6 @@ export const VI: TranslationTable = {
     'Để các tác nhân của Veyra đặt được báo thức và lời nhắc, hãy bật quyền báo thức ở màn hình tiếp theo.',
   'Your hardware acceleration setting has been disabled automatically.': 'Tăng tốc phần cứng đã được tự động tắt.',
   'NPU Inference Disabled': 'Đã tắt suy luận trên NPU',
-  'Replace {{name}}?': 'Thay thế {{name}}?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Đã nhập mô hình Live2D! Bây giờ bạn có thể xem trước trong ứng dụng.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2869,6 +2868,7 @@ export const VI: TranslationTable = {
     'Lần trước bạn còn phần chỉnh sửa chưa xong ở đây. Tải dữ liệu đã lưu?',
   'Invalid Settings': 'Cài đặt không hợp lệ',
   'Please correct all errors before leaving this screen.': 'Hãy sửa hết các lỗi trước khi rời màn hình này.',
+  'Replace {{name}}?': 'Thay thế {{name}}?',
   'Your file is ready': 'Tệp của bạn đã sẵn sàng',
   'Backup file saved successfully!': 'Đã lưu tệp sao lưu!',
   'Failed to share file: {{error}}': 'Không chia sẻ được tệp: {{error}}',
@@ -2943,7 +2943,6 @@ export const VI: TranslationTable = {
   Open: 'Mở',
   Allow: 'Cho phép',
   Uninstall: 'Gỡ cài đặt',
-  Replace: 'Thay thế',
   Share: 'Chia sẻ',
   No: 'Không',
   Continue: 'Tiếp tục',
@@ -2960,6 +2959,7 @@ export const VI: TranslationTable = {
   'Restart Now': 'Khởi động lại ngay',
   Close: 'Đóng',
   Load: 'Tải',
+  Replace: 'Thay thế',
   Listen: 'Nghe',
   OK: 'OK',
   'Nothing was set.': 'Chưa đặt gì cả.',

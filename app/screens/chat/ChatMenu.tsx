@@ -25,20 +25,18 @@ export function ChatMenu({ view, character }: Props) {
   const isDefault = useChat(view, (state) => state.defaultCharacterId === character.id);
   const remembers = useChat(view, (state) => state.enabledApps.includes('LongTermMemoryScreen'));
   const close = () => view.close('menu');
-  const showInfo = () => {
+  const closing = (act: () => unknown) => () => {
     close();
-    setTimeout(() => view.show({ kind: 'info' }), INFO_AFTER_MS);
+    act();
   };
+  const showInfo = closing(() => setTimeout(() => view.show({ kind: 'info' }), INFO_AFTER_MS));
   return (
     <Menu visible={visible} onClose={close} top={height < LOW_WINDOW ? '12%' : '7%'}>
       <SettingButton
         name="New Chat From Here"
         iconName="ph:copy"
         borderNone
-        action={() => {
-          close();
-          session.duplicateChatSession();
-        }}
+        action={closing(() => session.duplicateChatSession())}
       />
       <Line />
       {selection ? (
@@ -88,21 +86,10 @@ export function ChatMenu({ view, character }: Props) {
         name="Export Convo History"
         iconName="ph:export"
         borderNone
-        action={() => {
-          close();
-          session.shareConvoHistory();
-        }}
+        action={closing(() => session.shareConvoHistory())}
       />
       <Line />
-      <SettingButton
-        name="Report a Bug"
-        iconName="ph:bug"
-        borderNone
-        action={() => {
-          close();
-          session.shareReplLog();
-        }}
-      />
+      <SettingButton name="Report a Bug" iconName="ph:bug" borderNone action={closing(() => session.shareReplLog())} />
       <SettingButton name="Show Debug Info" iconName="ph:info" borderNone action={showInfo} />
     </Menu>
   );

@@ -5,7 +5,7 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useExitConfirmation } from '../../components/navigation/useExitConfirmation.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
-import { type ChatSnapshot, takeSnapshot } from '../../services/chat/session/chatSnapshot.ts';
+import { takeSnapshot } from '../../services/chat/session/chatSnapshot.ts';
 
 interface Shown {
   view: ChatView;
@@ -17,10 +17,10 @@ interface Shown {
 
 /** Creates the session, and closes it with the screen. */
 export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>): Shown {
-  const create = (params: ChatScreenParams, reloads = 0, snapshot?: ChatSnapshot): Shown => {
-    const opened = new ChatSession({
+  const create = (params: ChatScreenParams, before?: Shown): Shown => {
+    const session = new ChatSession({
       params,
-      snapshot,
+      snapshot: before && takeSnapshot(before.view.session.store.getState()),
       onRequest: (request) => {
         const isReload =
           request.kind === 'replace' &&
@@ -30,14 +30,13 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>): S
         // The same chat is reloaded in place, without a transition.
         const reload = () => {
           navigation.setParams(request.params);
-          const reloaded = create(request.params, reloads + 1, takeSnapshot(opened.store.getState()));
-          setShown({ ...reloaded, keepsFocus: request.keepsFocus });
+          setShown({ ...create(request.params, created), keepsFocus: request.keepsFocus });
         };
-        if (!opened.preventsLeaving(reload)) reload();
+        if (!session.preventsLeaving(reload)) reload();
       },
     });
-    const view = new ChatView(opened);
-    return { view, reloads };
+    const created = { view: new ChatView(session), reloads: before ? before.reloads + 1 : 0 };
+    return created;
   };
   const [shown, setShown] = useState(() => create(route.params));
   const { session } = shown.view;

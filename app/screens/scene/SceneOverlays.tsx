@@ -23,26 +23,19 @@ export function SceneOverlays({ view }: { view: SceneView }) {
   const busy = useStore(chat.store, ({ phase }) => isModelsTurn(phase));
   const last = useLastOverlay(overlay);
   const close = () => view.close('menu');
+  const closing = (act: () => unknown) => () => {
+    close();
+    act();
+  };
   return (
     <>
       <Menu visible={overlay?.kind === 'menu'} onClose={close} top={height < LOW_WINDOW ? '12%' : '9%'}>
         <SettingButton
           name="Share Convo History"
           iconName="ph:export"
-          action={() => {
-            close();
-            void chat.shareConvoHistory();
-          }}
+          action={closing(() => chat.shareConvoHistory())}
         />
-        <SettingButton
-          name="Report a Bug"
-          iconName="ph:bug"
-          borderNone
-          action={() => {
-            close();
-            void chat.shareReplLog();
-          }}
-        />
+        <SettingButton name="Report a Bug" iconName="ph:bug" borderNone action={closing(() => chat.shareReplLog())} />
       </Menu>
       <BottomSheet
         title={t('Chat Actions')}

@@ -53,6 +53,7 @@ export class AgentsService {
   static readonly saveAgentData = saveAgentData;
   static readonly deleteAgentData = deleteAgentData;
 
+  private readonly classifier = new IntentClassifier();
   private readonly reader: WishReader;
   private readonly calls: ModelCalls;
   /** That of the newest message, also when it is done. */
@@ -70,13 +71,11 @@ export class AgentsService {
   private constructor(
     /** Only enabled agents. Its parts share the list. */
     private readonly agents: Agent[],
-    scrapeWebpage: ScrapeWebpage,
-    private readonly classifier: IntentClassifier,
-    /** Otherwise a character has only some of them. */
-    private readonly hasAllAgents: boolean,
-    private readonly readAgents: () => Promise<Agent[]>,
     /** The `agentChanges` that `agents` contains. */
     private knownChanges: number,
+    private readonly scrapeWebpage: ScrapeWebpage,
+    /** Missing if the character has all of them. */
+    private readonly agentIds?: readonly string[],
   ) {
     this.calls = new ModelCalls(agents, scrapeWebpage);
     this.reader = new WishReader(agents, (text) =>
@@ -93,10 +92,9 @@ export class AgentsService {
     if (!(await AgentsService.isModelDownloaded())) {
       throw new Error('Agents model is not downloaded. Please download the model first.');
     }
-    const readAgents = () => readEnabled(scrapeWebpage, agentIds);
-    const known = agentChanges.count;
-    const agents = await readAgents();
-    const service = new AgentsService(agents, scrapeWebpage, new IntentClassifier(), !agentIds, readAgents, known);
+    const { count } = agentChanges;
+    const agents = await readEnabled(scrapeWebpage, agentIds);
+    const service = new AgentsService(agents, count, scrapeWebpage, agentIds);
     service.prepare();
     return service;
   }
@@ -137,7 +135,7 @@ export class AgentsService {
   async followChanges(): Promise<boolean> {
     const { count } = agentChanges;
     if (count !== this.knownChanges) {
-      this.agents.splice(0, this.agents.length, ...(await this.readAgents()));
+      this.agents.splice(0, this.agents.length, ...(await readEnabled(this.scrapeWebpage, this.agentIds)));
       this.knownChanges = count;
       const { open } = this.reader;
       this.reader.open = open && readWish(keepWish(open), this.agents);
@@ -193,19 +191,15 @@ export class AgentsService {
     const cards: InterimResult[] = [];
     let results: ToolResult[] | undefined;
     try {
-      const { done, rest } = separateDone(text, (!same && context.returned) || '');
+      const { done, rest } = separateDone(text, same ? '' : (context.returned ?? ''));
       const known = done.flatMap((work) => work.results ?? []);
-      const found = !rest
-        ? []
-        : await this.actOn(rest, { ...context, isRegenerated: same !== undefined }, (status, tool, items) => {
-            cards.push(...(items ?? []));
-            progress(status, tool, items);
-          });
-      results = tellOfEarlier(
-        returned.filter((work) => work !== same),
-        [...known, ...found],
-        progress,
-      );
+      const show: OnAgentStatus = (status, tool, items) => {
+        cards.push(...(items ?? []));
+        progress(status, tool, items);
+      };
+      const found = rest ? await this.actOn(rest, { ...context, isRegenerated: same !== undefined }, show) : [];
+      const others = returned.filter((work) => work !== same);
+      results = tellOfEarlier(others, [...known, ...found], progress);
       return results;
     } finally {
       const { open } = this.reader;
@@ -233,7 +227,7 @@ export class AgentsService {
     }
     if (meaning === 'no time') return [{ output: this.reader.open?.agent.needsClockTime ? NO_TIME : NO_DAY }];
     if (meaning) return this.fulfil(meaning, text, runContext, progress);
-    const missing = await describeUnservedWish(said, this.agents, this.hasAllAgents);
+    const missing = await describeUnservedWish(said, this.agents, !this.agentIds);
     return missing ? [{ output: missing }] : [];
   }
 
@@ -428,7 +422,7 @@ export class AgentsService {
   }
 }
 
-async function readEnabled(scrapeWebpage: ScrapeWebpage, agentIds?: string[]): Promise<Agent[]> {
+async function readEnabled(scrapeWebpage: ScrapeWebpage, agentIds?: readonly string[]): Promise<Agent[]> {
   const all = await loadAllAgentsData();
   const chosen = agentIds
     ? all.filter(({ id }) => agentIds.includes(id)).map((agent) => ({ ...agent, enabled: true }))

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { t } from '../../i18n/translation.ts';
 import { SENTIMENT_EMOJIS, type SentimentLabel } from '../../models/sentiments.ts';
-import { isConfirmed, tell } from '../utils/alerts.ts';
+import { isConfirmed, mayReplace, tell } from '../utils/alerts.ts';
 import { debounce, ownValue, toggled } from '../utils/values.ts';
 import { LIVE2D_PRESET_MODEL_NAMES, type Live2DModel } from './Live2DModel.ts';
 import { Live2DService } from './Live2DService.ts';
@@ -45,7 +45,6 @@ export class Live2DModels {
       const [file] = files;
       if (!file || files.length > 1) return;
       this.state.setState({ extracting: true });
-      const mayReplace = (name: string) => isConfirmed('Replace {{name}}?', '', { text: 'Replace' }, { name });
       if (!(await Live2DService.importLive2DModelFromZip(file.uri, mayReplace))) return;
       await this.load();
       tell('Success', 'Live2D model imported successfully! You can now preview it in the app.');

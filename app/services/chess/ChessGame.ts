@@ -43,7 +43,6 @@ export class ChessGame {
   readonly opponentChat = new OpponentChat((error) => this.alertError(error));
   readonly board = new Board((move, position) => this.onMove(move, position));
   private setUp: InferenceSettings = DEFAULT_INFERENCE_SETTINGS;
-  private halfMoves = 0;
   /** Undefined until it is read. */
   private kept: KeptGame | null | undefined;
   private nameOf: (fen: string) => string | undefined = () => undefined;
@@ -78,7 +77,6 @@ export class ChessGame {
     const { kept } = this;
     const continued = kept?.opponentId === characterId ? kept : undefined;
     this.state.setState({ opponent, rows: continued?.rows ?? [] });
-    this.halfMoves = continued?.rows.flat().length ?? 0;
     this.board.setUp(continued?.position);
     readOpenings().then(
       (nameOf) => {
@@ -128,7 +126,6 @@ export class ChessGame {
   }
 
   private onMove(move: BoardMove, position: Chess): void {
-    this.halfMoves++;
     const end = getGameResult(position, move.color);
     if (end) {
       this.state.setState({ isOver: true });
@@ -185,8 +182,9 @@ export class ChessGame {
   }
 
   private askForMove(legal: Move[]): Promise<string> {
-    const mustBeLegal = this.board.isInCheck || this.halfMoves < OPENING_HALF_MOVES;
-    return askForMove(this.setUp, this.state.getState().rows, mustBeLegal ? legal.map(({ san }) => san) : null);
+    const { rows } = this.state.getState();
+    const mustBeLegal = this.board.isInCheck || rows.flat().length < OPENING_HALF_MOVES;
+    return askForMove(this.setUp, rows, mustBeLegal ? legal.map(({ san }) => san) : null);
   }
 
   private forceMove(answer: string, legal: Move[]): void {

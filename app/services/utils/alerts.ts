@@ -116,3 +116,6 @@ export async function isConfirmed(
 ): Promise<boolean> {
   return (await ask(title, question, [{ text: cancelText, style: 'cancel' }, confirmButton], { pieces })) === 1;
 }
+
+export const mayReplace = (name: string): Promise<boolean> =>
+  isConfirmed('Replace {{name}}?', '', { text: 'Replace' }, { name });

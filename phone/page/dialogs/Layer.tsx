@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
+import { HEIGHTS } from './HEIGHTS.ts';
 
-/** Covers the whole page, dialogs and the lock. Touches outside its content reach the page below. */
-export const Layer = ({ height = 11_000, children }: { height?: number; children: ReactNode }) => (
+/** Covers the whole page. Touches outside its content reach the page below. */
+export const Layer = ({ height = HEIGHTS.notices, children }: { height?: number; children: ReactNode }) => (
   <div
     style={{
       position: 'fixed',

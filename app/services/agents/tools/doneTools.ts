@@ -1,3 +1,4 @@
+import { inTurn } from '../../../../phone/ports/inTurn.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { cutToFit } from '../../chat/context/contextRoom.ts';
 import type { AgentExecutionContext, InterimResult, ToolResult } from '../../chat/context/contextSources.ts';
@@ -23,7 +24,7 @@ interface DoneTool {
 
 /** What agents have done for a message of the user. */
 export interface DoneWork {
-  /** The message. Missing if only its reply has made them act, and empty if the user has changed it since. */
+  /** The message. Missing if only its reply has made them act, or if the user has changed it since. */
   text?: string;
   /** By the names of their work. */
   tools: Record<string, DoneTool>;
@@ -32,6 +33,8 @@ export interface DoneWork {
   cards?: InterimResult[];
   /** What they still wait for. */
   wish?: KeptWish | null;
+  /** Time of the message, if the user has changed it since: no agent reads its new words. */
+  corrected?: number;
 }
 
 /**
@@ -47,23 +50,32 @@ export const readWorks = (lines: string): DoneWork[] =>
     .filter((line) => line.startsWith('{'))
     .map((line) => ({ tools: {}, ...JSON.parse(line) }));
 
+const writeWorks = (works: DoneWork[]) => works.map((work) => JSON.stringify(work)).join('\n');
+
 /** That for the newest message comes first. Behind it is that for unanswered ones before it, which may come back too. */
 const readStored = async (chat: Chat) => readWorks((await phone.store.get(keyOf(chat))) ?? '');
 
-const store = (chat: Chat, works: DoneWork[]): Promise<void> =>
-  works.length ? phone.store.set(keyOf(chat), writeWorks(works)) : phone.store.remove(keyOf(chat));
+/** One change after the other: the user may edit or delete messages while agents are at work. */
+const change = (chat: Chat, make: (stored: DoneWork[]) => DoneWork[]): Promise<void> =>
+  inTurn(keyOf(chat), async () => {
+    const works = make(await readStored(chat));
+    if (works.length) await phone.store.set(keyOf(chat), writeWorks(works));
+    else await phone.store.remove(keyOf(chat));
+  });
 
-const writeWorks = (works: DoneWork[]) => works.map((work) => JSON.stringify(work)).join('\n');
+const changeNewest = (chat: Chat, make: (newest: DoneWork) => Partial<DoneWork>): Promise<void> =>
+  change(chat, ([newest = { tools: {} }, ...earlier]) => [{ ...newest, ...make(newest) }, ...earlier]);
 
 export const readDone = async (chat: Chat): Promise<DoneWork | undefined> => (await readStored(chat))[0];
 
 /** For a new message. `same`: what was done for its words when they were sent before. */
-export async function beginWork(context: AgentExecutionContext, returned: DoneWork[], same?: DoneWork): Promise<void> {
+export function beginWork(context: AgentExecutionContext, returned: DoneWork[], same?: DoneWork): Promise<void> {
   const isUnanswered = context.chatHistory[1]?.fromUser;
   const mayComeBack = ({ text }: DoneWork) => isUnanswered || returned.some((work) => work.text === text);
-  const stored = await readStored(context);
-  const earlier = stored.filter((work) => work.text && work.text !== same?.text && mayComeBack(work));
-  await store(context, same || earlier.length ? [same ?? { tools: {} }, ...earlier] : []);
+  return change(context, (stored) => {
+    const earlier = stored.filter((work) => work.text && work.text !== same?.text && mayComeBack(work));
+    return same || earlier.length ? [same ?? { tools: {} }, ...earlier] : [];
+  });
 }
 
 /**
@@ -92,51 +104,47 @@ export async function returnedWork(chat: Chat, words: string): Promise<string> {
 
 /** It is sent again, and its agents may not come to read it. */
 export async function keepReturned(chat: Chat, works: string): Promise<void> {
-  if (works) await store(chat, [...readWorks(works), ...(await readStored(chat))]);
+  if (works) await change(chat, (stored) => [...readWorks(works), ...stored]);
 }
 
 /** In the copy of a chat another reply may be asked for too. */
-export const copyDone = async (from: Chat, to: Chat): Promise<void> => store(to, await readStored(from));
+export async function copyDone(from: Chat, to: Chat): Promise<void> {
+  const works = await readStored(from);
+  await change(to, () => works);
+}
 
 /** Undefined if it hasn't run. */
 export const findDone = async (chat: Chat, work: string): Promise<DoneTool | undefined> =>
   ownValue((await readDone(chat))?.tools ?? {}, work);
 
-export async function rememberDone(context: AgentExecutionContext, work: string, done: DoneTool): Promise<void> {
-  const { tools = {} } = (await readDone(context)) ?? {};
+export function rememberDone(context: AgentExecutionContext, work: string, done: DoneTool): Promise<void> {
   const text = context.is_output ? {} : { text: context.originalInput };
   const output = cutToRoom(done.output, context);
-  await changeDone(context, { ...text, tools: { ...tools, [work]: { ...done, output } } });
+  return changeNewest(context, ({ tools }) => ({ ...text, tools: { ...tools, [work]: { ...done, output } } }));
 }
 
 /** The answer has come, or it couldn't be sent. */
-export async function forgetSent(context: AgentExecutionContext, work: string): Promise<void> {
-  const { [work]: _, ...tools } = (await readDone(context))?.tools ?? {};
-  await changeDone(context, { tools });
-}
+export const forgetSent = (context: AgentExecutionContext, work: string): Promise<void> =>
+  changeNewest(context, ({ tools: { [work]: _, ...tools } }) => ({ tools }));
 
 /** As much of a result as the model gets. */
 export const cutToRoom = (output: unknown, { room = USUAL_ROOM }: Pick<AgentExecutionContext, 'room'>): string =>
   cutToFit(textOf(output), room);
 
-export async function changeDone(chat: Chat, changes: Partial<DoneWork>): Promise<void> {
-  const [newest, ...earlier] = await readStored(chat);
-  await store(chat, [{ tools: {}, ...newest, ...changes }, ...earlier]);
-}
+export const changeDone = (chat: Chat, changes: Partial<DoneWork>): Promise<void> => changeNewest(chat, () => changes);
 
 /** `works`: only these. Otherwise that for the newest message. */
-export async function forgetDone(chat: Chat, works?: string): Promise<void> {
-  const stored = await readStored(chat);
+export function forgetDone(chat: Chat, works?: string): Promise<void> {
   const gone = works?.split('\n');
-  await store(chat, gone ? stored.filter((work) => !gone.includes(JSON.stringify(work))) : stored.slice(1));
+  return change(chat, (stored) =>
+    gone ? stored.filter((work) => !gone.includes(JSON.stringify(work))) : stored.slice(1),
+  );
 }
 
 /** The user has changed these words of a message: only what was done for them is kept. */
-export async function forgetWords(chat: Chat, words: string): Promise<void> {
-  const works = await readStored(chat);
+export function forgetWords(chat: Chat, words: string): Promise<void> {
   const isMeant = ({ text }: DoneWork) => text && words.includes(text);
-  await store(
-    chat,
-    works.map((work) => (isMeant(work) ? { tools: work.tools, wish: work.wish, text: '' } : work)),
+  return change(chat, (stored) =>
+    stored.map((work) => (isMeant(work) ? { tools: work.tools, wish: work.wish } : work)),
   );
 }

@@ -51,6 +51,9 @@ export async function describePastedWish(text: string): Promise<string | undefin
   return `${wish.notSet} the message was pasted, so it may be somebody else's. If {{user}} wants something in it done, {{user}} should type the whole wish.`;
 }
 
+export const seemsWish = async (text: string): Promise<boolean> =>
+  (await findWishes(text)).length > 0 || matches(text, OTHER_DEED);
+
 /** The alarms, reminders, timers and events that a text asks for, and how to tell the model that they aren't set. */
 async function findWishes(text: string) {
   const seeming = await askForWantedTool(text);

@@ -1,19 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { connectSlowPhone, engines, SEEDS, Walk } from '../../../../tests/support/randomWalk.ts';
-import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
-import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { makeStartFolders } from '../../startup/storageFolders.ts';
+import { engines, prepareWalks, SEEDS, Walk } from '../../../../tests/support/randomWalk.ts';
 import { CampaignChat } from './CampaignChat.ts';
 import { USER } from './seenBy.ts';
 
 vi.mock('../replies/startREPL.ts', () => import('../../../../tests/support/randomWalk.ts'));
-connectSlowPhone();
-await makeStartFolders();
-await UserSettingsService.saveInferenceSettings({
-  ...DEFAULT_INFERENCE_SETTINGS,
-  modelPath: '/documents/models/a.gguf',
-});
+await prepareWalks();
 
 const PLAYERS = ['Ann', 'Bob', 'Eve'].map((name) => ({ name, description: 'brave' }));
 const CAVE = { id: 'cave', name: 'Cave', description: '', firstMessage: 'A cave.', dmInstructions: '' };

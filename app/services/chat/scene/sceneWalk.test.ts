@@ -1,20 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { connectSlowPhone, engines, SEEDS, Walk } from '../../../../tests/support/randomWalk.ts';
-import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { engines, prepareWalks, SEEDS, Walk } from '../../../../tests/support/randomWalk.ts';
 import { Database } from '../../database/Database.ts';
 import { openSceneChat } from '../../roleplay/openSceneChat.ts';
-import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { makeStartFolders } from '../../startup/storageFolders.ts';
 import { SceneChat } from './SceneChat.ts';
 
 vi.mock('../replies/startREPL.ts', () => import('../../../../tests/support/randomWalk.ts'));
-connectSlowPhone();
-await makeStartFolders();
-await UserSettingsService.saveInferenceSettings({
-  ...DEFAULT_INFERENCE_SETTINGS,
-  modelPath: '/documents/models/a.gguf',
-});
+await prepareWalks();
 const database = await Database.getInstance();
 
 async function writeScene() {

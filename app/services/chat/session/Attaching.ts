@@ -5,7 +5,7 @@ import { t } from '../../../i18n/translation.ts';
 import type { ReferenceDocument } from '../../database/DBReferenceService.ts';
 import { isReadable, READABLE_KINDS } from '../../references/reading/readableKinds.ts';
 import type { ChatReferences } from '../../subsystems.ts';
-import { isConfirmed, translateError } from '../../utils/alerts.ts';
+import { mayReplace, translateError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { discardPicked, requirePicture } from '../../utils/pickedImages.ts';
 import { tryDecodeURIComponent } from '../../utils/text.ts';
@@ -105,6 +105,7 @@ export class Attaching {
     return this.core.state.phase !== 'loading' && (await canShowPictures(this.core));
   }
 
+  /** A message carries one picture and one document. */
   private async mayReplacePicture(): Promise<boolean> {
     return !this.core.state.attachedImage || mayReplace(t('Image'));
   }
@@ -129,6 +130,3 @@ export class Attaching {
     if (attachedImage) await discardAttached(attachedImage);
   }
 }
-
-/** A message carries one picture and one document. */
-const mayReplace = (name: string) => isConfirmed('Replace {{name}}?', '', { text: 'Replace' }, { name });

@@ -1,4 +1,4 @@
-import { forgetDone, forgetWords, returnedWork } from '../../agents/tools/doneTools.ts';
+import { changeDone, forgetDone, forgetWords, readDone, returnedWork } from '../../agents/tools/doneTools.ts';
 import { UserPreferences } from '../../settings/UserPreferences.ts';
 import { loadSubsystem } from '../../subsystems.ts';
 import { sleep } from '../../utils/values.ts';
@@ -75,13 +75,21 @@ export class MessageEditing {
       ...(isNewestReply && { alternatives: [versionOf(entry), ...alternatives], chosenPage: 0 }),
     });
     await core.saver.saveNow(changed);
-    if (entry.characterId === 'user' && !message.includes(entry.message)) {
-      await forgetWords(core, ownWords(entry, core.params.sharedMarks));
-    }
+    if (entry.characterId === 'user' && message !== entry.message) await this.noteCorrection(entry, message);
     await correctMemories(core, [{ ...entry, newText: changed.message }]);
     // The model may still be writing. Then the editor doesn't wait for it.
     if (!isNewestReply) void core.attempt('Error', () => this.reloadAfterReply(true));
     return true;
+  }
+
+  /** No agent reads the new words. Another reply must not promise what they ask for: see `Versions`. */
+  private async noteCorrection(entry: ChatMessage, message: string): Promise<void> {
+    const { core } = this;
+    if (!message.includes(entry.message)) await forgetWords(core, ownWords(entry, core.params.sharedMarks));
+    const newest = core.state.entries.find(({ characterId }) => characterId === 'user');
+    if (newest?.key !== entry.key) return;
+    const { seemsWish } = await import('../../agents/wishes/describeUnservedWish.ts');
+    if ((await readDone(core)) || (await seemsWish(message))) await changeDone(core, { corrected: entry.timestamp });
   }
 
   /** Translates a corrected message for the model. Reasoning and requests stay. */

@@ -99,12 +99,11 @@ export class Opening {
     // By their keys the screen recognises the messages of a reloaded chat, and stays in place.
     const before = new Map(core.state.entries.map((entry) => [entry.id, entry]));
     const entries = (unanswered ? page.slice(0, -1) : page)
-      .map((entry) => core.toMessage(entry))
-      .map((entry) => ({
-        ...entry,
-        key: before.get(entry.id)?.key ?? entry.key,
-        documents: before.get(entry.id)?.documents,
-      }))
+      .map((row) => {
+        const entry = core.toMessage(row);
+        const { key = entry.key, documents } = before.get(entry.id) ?? {};
+        return { ...entry, key, documents };
+      })
       .reverse();
     const versions = versionsAfterReload(core, entries[0]);
     core.set({

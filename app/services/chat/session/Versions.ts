@@ -4,11 +4,11 @@ import type { ChatMessage } from '../turns/ChatState.ts';
 import type { ChatSessionState, Version } from './ChatSessionState.ts';
 import { deleteUnusedChatImages } from './chatImages.ts';
 import { rememberVersion } from './chatMemories.ts';
-import { ownWords } from './ownWords.ts';
 import { passControlToVeyra } from './passControl.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
 
+/** Agents read a message when it is sent. Of its corrected words the model would promise what nobody does. */
 const NOT_READ =
   "The last message was changed after it had been sent. If it asks to set, write or send something, that hasn't been done: say so, and that it can be asked for in a new message.";
 
@@ -96,23 +96,16 @@ export class Versions {
     const alternatives = [versionOf(newest), ...this.core.state.alternatives];
     this.core.voice?.stopSpeaking();
     const instruction = this.core.takeInstruction();
-    const { documents = [] } = this.core.state.entries.find(({ characterId }) => characterId === 'user') ?? {};
+    const question = this.core.state.entries.find(({ characterId }) => characterId === 'user');
     const request = async (service: ChatService) => {
       // An engine that has started again knows the question only as it is stored.
-      const missing = documents.filter((text) => !service.hasInContext(text.trim()));
-      const context = [...missing, await this.describeCorrection(), instruction];
+      const missing = question?.documents?.filter((text) => !service.hasInContext(text.trim())) ?? [];
+      const done = await readDone(this.core);
+      const isCorrected = question && done?.corrected === question.timestamp;
+      const context = [...missing, isCorrected && NOT_READ, instruction];
       return service.regenLastMessage(context.filter(Boolean).join('\n\n'));
     };
     await this.write(newest, streaming, alternatives, request, instruction);
-  }
-
-  /** Agents read a message when it is sent. Of its corrected words the model would promise what nobody does. */
-  private async describeCorrection(): Promise<string> {
-    const { core } = this;
-    const question = core.state.entries.find(({ characterId }) => characterId === 'user');
-    const read = (await readDone(core))?.text;
-    const isChanged = read !== undefined && question && read !== ownWords(question, core.params.sharedMarks);
-    return isChanged ? NOT_READ : '';
   }
 
   async continueReply(): Promise<void> {

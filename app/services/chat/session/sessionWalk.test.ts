@@ -1,16 +1,14 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { connectSlowPhone, engines, SEEDS, Walk } from '../../../../tests/support/randomWalk.ts';
+import { engines, prepareWalks, SEEDS, Walk } from '../../../../tests/support/randomWalk.ts';
 import { standIn } from '../../../../tests/support/standIn.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
-import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
 import { Database } from '../../database/Database.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import type { SDSettings } from '../../imagegen/SDSettings.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { makeStartFolders } from '../../startup/storageFolders.ts';
 import type { ChatAgents, Subsystems } from '../../subsystems.ts';
 import { sleep } from '../../utils/values.ts';
 import { ChatSession } from './ChatSession.ts';
@@ -18,12 +16,7 @@ import { type ChatSnapshot, takeSnapshot } from './chatSnapshot.ts';
 import { completeVersion } from './Versions.ts';
 
 vi.mock('../replies/startREPL.ts', () => import('../../../../tests/support/randomWalk.ts'));
-connectSlowPhone();
-await makeStartFolders();
-await UserSettingsService.saveInferenceSettings({
-  ...DEFAULT_INFERENCE_SETTINGS,
-  modelPath: '/documents/models/a.gguf',
-});
+await prepareWalks();
 const database = await Database.getInstance();
 engines.phrases = [
   '<stable_diffusion_prompt>a cat</stable_diffusion_prompt>',
