@@ -53,7 +53,6 @@ export class AgentsService {
   static readonly saveAgentData = saveAgentData;
   static readonly deleteAgentData = deleteAgentData;
 
-  private readonly classifier = new IntentClassifier();
   private readonly reader: WishReader;
   private readonly calls: ModelCalls;
   /** That of the newest message, also when it is done. */
@@ -71,9 +70,10 @@ export class AgentsService {
   private constructor(
     /** Only enabled agents. Its parts share the list. */
     private readonly agents: Agent[],
+    private readonly scrapeWebpage: ScrapeWebpage,
+    private readonly classifier: IntentClassifier,
     /** The `agentChanges` that `agents` contains. */
     private knownChanges: number,
-    private readonly scrapeWebpage: ScrapeWebpage,
     /** Missing if the character has all of them. */
     private readonly agentIds?: readonly string[],
   ) {
@@ -94,7 +94,7 @@ export class AgentsService {
     }
     const { count } = agentChanges;
     const agents = await readEnabled(scrapeWebpage, agentIds);
-    const service = new AgentsService(agents, count, scrapeWebpage, agentIds);
+    const service = new AgentsService(agents, scrapeWebpage, new IntentClassifier(), count, agentIds);
     service.prepare();
     return service;
   }
