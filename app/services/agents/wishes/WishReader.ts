@@ -222,7 +222,7 @@ export class WishReader {
     const asAnswer = () => askForTime(text, { wish: open.words });
     const alone = [
       // "Next Thursday at 4": "Thursday the 14th".
-      () => askForTime(`${open.words}, no, ${text}`),
+      () => askForTime(`no, ${text}`, { wish: open.words }),
       () => askForTime(text),
     ];
     // "An alarm for 7": "What should I call it?" "At 8."

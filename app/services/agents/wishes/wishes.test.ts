@@ -510,8 +510,11 @@ test.each([
 test.each([
   ['en', 'Remind me at the end of the month about the rent', ['at 9', 'the 31st'], at(31, 9)],
   ['en', 'Remind me next week to call Bob', ['Wednesday at 5'], at(6, 17)],
+  ['en', 'Remind me tomorrow to book a table for Monday', ['at 9'], at(2, 9)],
   ['ja', '明日母に電話するよう知らせて', ['夜8時'], at(2, 20)],
+  ['ja', '明日の夜、薬を飲むのを忘れないように教えて', ['7時'], at(2, 19)],
   ['pl', 'Przypomnij mi w przyszłym miesiącu o fryzjerze', ['o 8', '3 lutego'], new Date(2027, 1, 3, 8).getTime()],
+  ['vi', 'Nhắc tôi ngày mai đặt bàn cho thứ hai', ['9 giờ'], at(2, 9)],
   ['vi', 'Nhắc tôi gọi mẹ', ['Giáng sinh', '8 giờ tối'], new Date(2027, 11, 25, 20).getTime()],
 ])(
   'an hour keeps the day of its wish, and is not today\'s if nobody knows the day: %s, "%s" %j',
@@ -532,6 +535,24 @@ test.each([
     }
   },
 );
+
+test('a corrected answer to "When?" keeps the day of its wish too', async () => {
+  vi.setSystemTime(at(1, 10));
+  const classify = vi.spyOn(IntentClassifier.prototype, 'classify').mockResolvedValueOnce('alarm_set');
+  setInterfaceLanguage('ja');
+  try {
+    const { hear, answer } = await openChat();
+    await hear('明日ゴミを出すのを忘れないように教えて');
+    await hear('7時');
+    await answer('名前は何にしますか？');
+    await hear('いや、8時');
+    await answer('{"name": "set-alarm", "arguments": {"name": "Up"}}');
+    expect(await alarms()).toEqual([['Up', at(2, 8)]]);
+  } finally {
+    setInterfaceLanguage('en');
+    classify.mockRestore();
+  }
+});
 
 /** The message could not be sent, and comes back when the chat opens again. */
 async function comeBack(text: string) {

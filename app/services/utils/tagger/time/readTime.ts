@@ -63,12 +63,25 @@ export function readTime(question: TimeQuestion): MeantTime | null {
   return momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', question.now);
 }
 
+const codesOf = (signs: readonly Sign[]) => signs.map(({ code }) => code).join('');
+
 /** "Remind me tomorrow to call Anna." "At 8." Or: "Remind me next week." "On Friday at 8." */
 function keepDayOfWish(answer: FoundTime, signs: readonly Sign[], place: number, answerAt: number): void {
-  const asked = signs.filter(({ to }) => to < answerAt);
+  const asked = signs.slice(0, answer.from).filter(({ to }) => to < answerAt);
   const wished = chooseTime(findTimes(asked), asked, place);
-  if (!wished || (answer.days.length && !wished.severalDays)) return;
-  if (!answer.days.length) answer.severalDays = wished.severalDays;
+  if (!wished) return;
+  // "Remind me tomorrow to book a table for Saturday." "At 9."
+  const isOfThing = (signs[answer.from]?.from ?? answerAt) < answerAt && /x[^,AKR]*$/.test(codesOf(asked));
+  if (isOfThing && wished.days.length) {
+    const said = findTimes(signs.slice(codesOf(signs).indexOf(',', answer.from)), 0);
+    const part = said.find((time) => time.part)?.part;
+    if (!said.some(({ days }) => days.length)) Object.assign(answer, { days: [], part });
+  }
+  if (answer.days.length && !wished.severalDays) return;
+  if (!answer.days.length) {
+    answer.severalDays = wished.severalDays;
+    answer.part ??= wished.part;
+  }
   answer.days = [...answer.days, ...wished.days];
 }
 
