@@ -80,15 +80,16 @@ it('an editor asks before it deletes', async () => {
   await page.getByLabel('Name', { exact: true }).fill('Ada');
   await press('Save');
   await press('Switch: My Personas');
-  await press('Edit');
+  await press('Edit: Ada');
   await press('Delete');
+  await sees('Are you sure you want to delete?');
   await press('Cancel');
   await page.getByText('Are you sure you want to delete?').waitFor({ state: 'detached' });
   expect(await page.getByLabel('Name', { exact: true }).inputValue()).toBe('Ada');
   await press('Delete');
   await sees('Are you sure you want to delete?');
   await press('Delete');
-  await page.getByText('Ada').waitFor({ state: 'detached' });
+  await expect.poll(() => page.getByText('Ada').count()).toBe(0);
 });
 
 it('the open chat continues with a newly configured engine', async () => {

@@ -126,8 +126,8 @@ test('editing a saved server keeps all other chats on the model of this computer
   press('Save');
   expect(settings.now.savedEngines).toEqual([{ ...server, attachedCharId: 'ann', title: 'Farther' }]);
   expect(settings.now.current).toEqual(local);
-  // The one in use changes with it. When read again, it is without its characters.
-  settings.state.setState({ current: { ...server, title: 'Farther' } });
+  // The one in use changes with it, unless it is for some characters. When read again, it is without its sampler.
+  settings.state.setState({ current: server, savedEngines: [{ ...server, samplerPresetId: 'calm' }] });
   edit();
   type('Name', 'Farthest');
   press('Save');

@@ -148,13 +148,13 @@ test.each([
   expect(extractTags({ kind: 'local', data: { path: '', name, size: 0, preset: false }, index: 0 })).toEqual(tags);
 });
 
-test('a saved endpoint keeps its place and becomes the engine; names do not tell endpoints apart', async () => {
+test('a new endpoint becomes the engine, and a renamed one keeps its place; equal ones are both shown as in use', async () => {
   const entry = { title: 'One', apiEndpoint: 'http://a/v1', apiKey: 'key', openAIModel: 'small', extraJson: '' };
   await saveEndpoint(settings, 'openai', -1, entry);
   await saveEndpoint(settings, 'openai', -1, { ...entry, title: 'Two' });
   await saveEndpoint(settings, 'openai', 0, { ...entry, title: 'First' });
   const modelPath = 'http://a/v1/chat/completions';
-  const engine = { type: 'openai', title: 'First', modelPath, apiKey: 'key', apiModel: 'small' };
+  const engine = { type: 'openai', title: 'Two', modelPath, apiKey: 'key', apiModel: 'small' };
   expect(await stored()).toMatchObject({ ...engine, visionModelPath: null });
 
   const again = new EngineSettings();
@@ -194,6 +194,10 @@ test('correcting an endpoint that is not in use sends no chat to it', async () =
   await saveEndpoint(settings, 'openai', -1, { ...entry('home', 'mine'), title: 'second' });
   await saveEndpoint(settings, 'openai', 1, entry('home', 'newer'));
   expect(await stored()).toMatchObject({ title: 'second', apiKey: 'mine' });
+  // A copy of it, which is in use now.
+  await saveEndpoint(settings, 'openai', -1, { ...entry('home', 'mine'), title: 'copy' });
+  await saveEndpoint(settings, 'openai', 2, entry('away', 'mine'));
+  expect(await stored()).toMatchObject({ title: 'copy', modelPath: 'http://home/v1/chat/completions' });
 });
 
 test.each<[kind: 'openai' | 'claude', typed: string, address: string]>([
@@ -227,6 +231,27 @@ test('a saved engine can take over the address that its endpoint has by now', as
   expect(found?.server).toEqual({ modelPath: 'http://new/v1/chat', apiKey: 'key' });
   await saveInferenceEngine(settings, 0, { ...label, ...found?.server });
   expect(settings.now.savedEngines).toEqual([{ ...saved, modelPath: 'http://new/v1/chat' }]);
+});
+
+test('changing the engine of some characters sends no other chat to its server', async () => {
+  const entry = { title: 'Home', apiEndpoint: 'http://home/v1/chat', apiKey: '', openAIModel: '' };
+  await saveEndpoint(settings, 'openai', -1, entry);
+  const label = { title: 'Mine', attachedCharId: 'ann', samplerPresetId: null };
+  const away = { modelPath: 'http://away/v1/chat', apiKey: '' };
+  const last = () => settings.now.savedEngines.length - 1;
+  await saveInferenceEngine(settings, -1, label);
+  await saveInferenceEngine(settings, last(), { ...label, ...away });
+  expect(settings.now.savedEngines.at(-1)).toMatchObject(away);
+  expect(await stored()).toMatchObject({ title: 'Home', modelPath: entry.apiEndpoint });
+
+  // An engine for all gets its characters together with its new server.
+  await saveInferenceEngine(settings, -1, { ...label, attachedCharId: null });
+  expect(await stored()).toMatchObject({ title: 'Mine' });
+  await saveInferenceEngine(settings, last(), { ...label, ...away });
+  expect(await stored()).toMatchObject({ modelPath: entry.apiEndpoint });
+  await settings.updateInferenceSettings({ ...settings.now.current, ...away });
+  await saveInferenceEngine(settings, last(), { ...label, attachedCharId: '', modelPath: entry.apiEndpoint });
+  expect(await stored()).toMatchObject(away);
 });
 
 test('the model search reads lists of all kinds beside the address', async () => {

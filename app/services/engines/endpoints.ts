@@ -108,7 +108,10 @@ export async function saveEndpoint<Kind extends EndpointKind>(
   ]);
 }
 
-/** A saved engine keeps its own key: then the endpoint with the same address and model is the one in use. */
+/**
+ * Of equal endpoints, the one with the engine's name is in use. A saved engine keeps its own key: then it is the endpoint
+ * with the same address and model.
+ */
 function isEngineFrom<Kind extends EndpointKind>(
   entry: Endpoints[Kind],
   list: Endpoints[Kind][],
@@ -116,7 +119,10 @@ function isEngineFrom<Kind extends EndpointKind>(
   current: InferenceSettings,
 ): boolean {
   const isUsed = (one: Endpoints[Kind]) => isUsingEndpoint(current, kind, one);
-  return isUsed(entry) || (!list.some(isUsed) && isUsed({ ...entry, apiKey: current.apiKey ?? '' }));
+  const used = list.filter(isUsed);
+  const named = used.filter(({ title }) => title === current.title);
+  if (used.length) return (named.length ? named : used).includes(entry);
+  return isUsed({ ...entry, apiKey: current.apiKey ?? '' });
 }
 
 /** An engine that uses the endpoint keeps its copy. */

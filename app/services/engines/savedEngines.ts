@@ -26,16 +26,17 @@ export function listServers(
 }
 
 /**
- * `index` -1 saves the current engine. An edited one that isn't in use doesn't become the current one: the chats of all
- * characters would go to a server that is meant for some.
+ * `index` -1 saves the current engine. The current one changes along only if it is the same and for all characters:
+ * else their chats would go to a server that is meant for some.
  */
 export async function saveInferenceEngine(settings: EngineSettings, index: number, label: EditedEngine): Promise<void> {
   const { current, savedEngines } = settings.now;
   const edited = savedEngines[index] ?? current;
   const record = { ...edited, ...label };
+  const isForSome = edited.attachedCharId || label.attachedCharId;
   await Promise.all([
     storeEngines(settings, withEntry(savedEngines, index, record)),
-    isSameEngine(edited, current) ? settings.updateInferenceSettings(record) : undefined,
+    !isForSome && isSameEngine(edited, current) ? settings.updateInferenceSettings(record) : undefined,
   ]);
 }
 
