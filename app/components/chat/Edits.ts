@@ -9,15 +9,17 @@ export interface Edit {
   edited: string;
 }
 
-/** The changed text of an editor that hasn't been answered: it was closed by mistake, or the lock closed its chat. */
-let unfinished: Edit | null = null;
+/** The changed texts of editors that haven't been answered: they were closed by mistake, or the lock closed their chat. */
+const unfinished = new Map<string, string>();
 
-export const keepEdit = (edit: Edit | null): void => {
-  unfinished = edit;
-};
+/** The key of a message is another one when the chat was opened again. */
+const idOf = ({ timestamp, text }: Pick<Edit, 'timestamp' | 'text'>) => `${timestamp} ${text}`;
 
-/** Goes on with the unfinished edit of this message. Its key is another one when the chat was opened again. */
+export const keepEdit = (edit: Edit): unknown => unfinished.set(idOf(edit), edit.edited);
+
+export const endEdit = (edit: Edit): unknown => unfinished.delete(idOf(edit));
+
+/** Goes on with the unfinished edit of this message. */
 export function beginEdit({ key, timestamp }: Pick<ChatMessage, 'key' | 'timestamp'>, text: string): Edit {
-  const isSame = unfinished?.timestamp === timestamp && unfinished.text === text;
-  return { kind: 'edit', key, timestamp, text, edited: isSame && unfinished ? unfinished.edited : text };
+  return { kind: 'edit', key, timestamp, text, edited: unfinished.get(idOf({ timestamp, text })) ?? text };
 }

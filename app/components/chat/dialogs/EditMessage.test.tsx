@@ -5,8 +5,10 @@ import { EditMessage } from './EditMessage.tsx';
 
 const edit = (key: string, timestamp = 5) => beginEdit({ key, timestamp }, 'Hello');
 
-function type(text: string) {
-  const shown = render(<EditMessage visible edit={edit('new-5')} onClose={() => {}} onSave={async () => true} />);
+function type(text: string, timestamp = 5) {
+  const shown = render(
+    <EditMessage visible edit={edit('new', timestamp)} onClose={() => {}} onSave={async () => true} />,
+  );
   fireEvent.change(screen.getByRole('textbox'), { target: { value: text } });
   return shown;
 }
@@ -15,7 +17,7 @@ test('an edit goes on after the lock has closed the chat, but not after "Cancel"
   type('Hello you').unmount();
   expect([edit('7').edited, edit('8', 6).edited]).toEqual(['Hello you', 'Hello']);
 
-  type('Hello all');
+  type('Hello all', 6);
   fireEvent.click(screen.getByText('Cancel'));
-  expect(edit('7').edited).toBe('Hello');
+  expect([edit('7').edited, edit('8', 6).edited]).toEqual(['Hello you', 'Hello']);
 });

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { TextChange } from '../../../services/utils/text.ts';
 import { useReloadWarning } from '../../navigation/useReloadWarning.web.ts';
-import { type Edit, keepEdit } from '../Edits.ts';
+import { type Edit, endEdit, keepEdit } from '../Edits.ts';
 import type { DialogProps } from './DialogProps.ts';
 import { TextDialog } from './TextDialog.tsx';
 
@@ -21,7 +21,7 @@ export function EditMessage({ edit, visible, onClose, onSave, onEdit }: Props) {
     keepEdit({ ...edit, edited: text });
   };
   const end = () => {
-    keepEdit(null);
+    endEdit(edit);
     onClose();
   };
   const save = async () => {

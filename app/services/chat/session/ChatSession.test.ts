@@ -1022,9 +1022,9 @@ test('another reply to a corrected message knows that no agent has read its new 
   };
   const params = await newChat();
   const session = await open(params);
-  const correct = async (text: string) => {
-    const question = session.store.getState().entries.find(({ characterId }) => characterId === 'user');
-    await session.saveMessageEdit(question?.key ?? '', text);
+  const correct = async (text: string, chat = session) => {
+    const question = chat.store.getState().entries.find(({ characterId }) => characterId === 'user');
+    await chat.saveMessageEdit(question?.key ?? '', text);
   };
   await say(session, 'Hello');
   // The model itself has called a tool.
@@ -1046,6 +1046,16 @@ test('another reply to a corrected message knows that no agent has read its new 
   const again = await open(params);
   expect(await isToldIn(again)).toBe(true);
   await again.close();
+  // The alarm is set. The user must not be told to ask for it again.
+  const third = await open(params);
+  await say(third, 'Wake me at 7, plaese');
+  await rememberDone({ sessionId, originalInput: 'Wake me at 7, plaese' } as AgentExecutionContext, 'set-alarm', {
+    card: { title: 'Alarm', snippet: 'Sun 7:00 AM', icon: '' },
+    output: '',
+  });
+  await correct('Wake me at 7, please', third);
+  expect(await isToldIn(third)).toBe(true);
+  expect(JSON.stringify(server.requests.at(-1)?.body.messages.at(-1))).toContain('Alarm, Sun 7:00 AM');
 });
 
 test('of a message with a pasted mail only the question acts, also when it comes back unsent', async () => {

@@ -1,4 +1,4 @@
-import { readDone } from '../../agents/tools/doneTools.ts';
+import { type DoneWork, readDone } from '../../agents/tools/doneTools.ts';
 import type { ChatService } from '../ChatService.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import type { ChatSessionState, Version } from './ChatSessionState.ts';
@@ -9,8 +9,12 @@ import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 /** Agents read a message when it is sent. Of its corrected words the model would promise what nobody does. */
-const NOT_READ =
-  "The last message was changed after it had been sent. If it asks to set, write or send something, that hasn't been done: say so, and that it can be asked for in a new message.";
+function describeCorrection({ tools }: DoneWork): string {
+  const done = Object.values(tools).map(({ card }) => (card ? `${card.title}, ${card.snippet}` : 'a request was sent'));
+  const earlier = done.length ? ` For its earlier words this was done, and still holds: ${done.join('; ')}.` : '';
+  const other = done.length ? 'anything else' : 'something';
+  return `The last message was changed after it had been sent.${earlier} If it asks to set, write or send ${other}, that hasn't been done: say so, and that it can be asked for in a new message.`;
+}
 
 /** The versions of the newest reply. The conversation continues from the one that is shown. */
 export class Versions {
@@ -101,8 +105,8 @@ export class Versions {
       // An engine that has started again knows the question only as it is stored.
       const missing = question?.documents?.filter((text) => !service.hasInContext(text.trim())) ?? [];
       const done = await readDone(this.core);
-      const isCorrected = question && done?.corrected === question.timestamp;
-      const context = [...missing, isCorrected && NOT_READ, instruction];
+      const correction = done && done.corrected === question?.timestamp && describeCorrection(done);
+      const context = [...missing, correction, instruction];
       return service.regenLastMessage(context.filter(Boolean).join('\n\n'));
     };
     await this.write(newest, streaming, alternatives, request, instruction);
