@@ -124,10 +124,10 @@ describe('images', () => {
     await images.small('/documents/faces/b.png', 50);
     await files.delete('/documents/faces');
     expect(await copies()).toBe(0);
-    // One that is still being made.
+    // One that is still being made, or fails because its picture is gone first.
     await files.makeFolder('/documents/faces');
     await write('#f00');
-    await Promise.all([images.small(path, 50), files.delete(path)]);
+    await Promise.all([images.small(path, 50).catch(() => {}), files.delete(path)]);
     expect(await copies()).toBe(0);
   });
 
