@@ -32,7 +32,7 @@ afterAll(async () => {
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
 const hears = (text: string) => app.page.getByRole('log').getByText(text, { exact: true }).waitFor();
 
-it('a campaign from a file can be played, and asks before it is closed', async () => {
+it('a campaign from a file can be played, goes on after a reload, and asks before it is closed', async () => {
   const { page } = app;
   await app.control('openRoute', 'DnDScreen');
   await page.getByText('2 Player(s)').waitFor();
@@ -44,6 +44,10 @@ it('a campaign from a file can be played, and asks before it is closed', async (
     await button('Send').click();
     for (const line of [`I knock ${round} times.`, `I hum tune ${round}.`, `Echo ${round} answers.`]) await hears(line);
   }
+  await page.reload();
+  await page.getByTestId('WelcomeScreen').waitFor();
+  await app.control('openRoute', 'DnDScreen');
+  await hears('Echo 5 answers.');
   await page.goBack();
   await page.getByText("This game isn't saved. Leave it?").waitFor();
   await button('Cancel').click();

@@ -34,11 +34,12 @@ export const USER_ROLEPLAY_SCENE_LOCAL_FILE_PATH_BASE = `${DOCUMENTS}/user-rolep
 
 export const SESSIONS_LOCAL_FILE_PATH_BASE = `${CACHES}/sessions`;
 export const PROMPT_CACHE_LOCAL_FILE_PATH_BASE = `${CACHES}/prompts`;
-/** Copies of picked files, and scaled-down pictures for models. */
+/** Copies of picked files, and generated pictures of characters that aren't saved yet. Each has a folder of its own. */
 export const PICKED_FILES = `${CACHES}/picked`;
+/** Earlier versions kept the generated pictures here. */
+export const FORMER_CREATOR_PICTURES = `${CACHES}/creator`;
+/** Scaled-down pictures for models. */
 export const RESIZED_PICTURES = `${CACHES}/resized`;
-/** Generated pictures of characters that aren't saved yet. */
-export const CREATOR_PICTURES = `${CACHES}/creator`;
 export const LOGS_PATH = `${CACHES}/logs`;
 export const LLAMACPP_LOG_PATH = `${LOGS_PATH}/llamacpp/`;
 export const IMAGE_GEN_CACHE_PATH = `${CACHES}/gen`;

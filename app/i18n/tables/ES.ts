@@ -1769,11 +1769,11 @@ export const ES: TranslationTable = {
   'Imports data from a backup file. This will overwrite all existing data.':
     'Importa los datos de una copia de seguridad. Se sobrescribirán todos los datos actuales.',
   'Restoring profile images...': 'Restaurando imágenes de perfil...',
-  'Restoring user character images...': 'Restaurando imágenes de tus personajes...',
   'Restoring user chat images...': 'Restaurando imágenes de tus chats...',
   'Restoring roleplay scenes...': 'Restaurando escenas...',
   'Restoring wallpaper...': 'Restaurando fondo de pantalla...',
   'Restoring Live2D models': 'Restaurando modelos Live2D',
+  'Restoring user character images...': 'Restaurando imágenes de tus personajes...',
   'Restoring agents files': 'Restaurando archivos de agentes',
   'Restoring long-term memory files': 'Restaurando archivos de la memoria a largo plazo',
   'Restoring references files': 'Restaurando archivos de referencias',
@@ -2160,6 +2160,9 @@ export const ES: TranslationTable = {
   'These files are missing: {{files}}': 'Faltan estos archivos: {{files}}',
   "Your alarms and calendar events aren't in it: they stay on this device.":
     'No incluye tus alarmas ni los eventos del calendario: se quedan en este dispositivo.',
+  'Backing up agents': 'Guardando agentes',
+  'Backing up long term memory': 'Guardando la memoria a largo plazo',
+  'Backing up references': 'Guardando referencias',
   'Zipping up your backup...': 'Comprimiendo tu copia de seguridad...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Todavía se está creando o restaurando otra copia de seguridad. Inténtalo de nuevo cuando termine.',
@@ -2938,6 +2941,19 @@ export const ES: TranslationTable = {
   'The server answered {{status}}': 'El servidor respondió {{status}}',
   'This PDF holds more than can be read.': 'Este PDF contiene más de lo que se puede leer.',
   'This PDF is protected by a password.': 'Este PDF está protegido con contraseña.',
+  'No space left': 'No queda espacio',
+  '{{file}} does not exist': '{{file}} no existe',
+  'The file is too large': 'El archivo es demasiado grande',
+  'The archive is damaged': 'El archivo comprimido está dañado',
+  'The archive is protected by a password': 'El archivo comprimido está protegido con contraseña',
+  'The language model has stopped. Open the chat again to go on.':
+    'El modelo de lenguaje se ha detenido. Vuelve a abrir el chat para continuar.',
+  'The picture could not be described: the model that sees it stopped.':
+    'No se pudo describir la imagen: el modelo que la ve se detuvo.',
+  'There is not enough memory for this picture.': 'No hay memoria suficiente para esta imagen.',
+  'The browser refused to copy the text.': 'El navegador no permitió copiar el texto.',
+  'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
+    'Para leer páginas web hace falta Chromium, Chrome o Edge en este ordenador, y no se encontró ninguno',
   'Current player 0 not found': 'No se encontró al jugador actual 0',
   'Message cannot be empty!': '¡El mensaje no puede estar vacío!',
   'Camera permission is required to take photos. Please grant camera permission in your system settings.':
@@ -2997,8 +3013,8 @@ export const ES: TranslationTable = {
     'No se pudo comprobar o crear la carpeta de destino {{folder}}: {{error}}',
   'This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.':
     'Este archivo no es una imagen que se pueda mostrar. Sirven los archivos JPEG, PNG, WebP y GIF.',
-  'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.':
-    'Contiene tus chats y las claves de tus motores, legibles para quien tenga el archivo: guárdalo donde solo tú puedas acceder.',
+  'It holds your chats and the keys of your engines and agents, readable for whoever has the file: keep it where only you can reach it.':
+    'Contiene tus chats y las claves de tus motores y agentes, legibles para quien tenga el archivo: guárdalo donde solo tú puedas acceder.',
   'Choose where to save your file or share it with other apps.':
     'Elige dónde guardar el archivo o compártelo con otras apps.',
   'Native speech-to-text does not support audio file recognition':
@@ -3245,7 +3261,6 @@ export const ES: TranslationTable = {
     'No se puede contactar con el reconocimiento de voz del navegador.',
   "The browser's speech recognition doesn't know this language.":
     'El reconocimiento de voz del navegador no conoce este idioma.',
-  '{{file}} does not exist': '{{file}} no existe',
   'Sign In': 'Iniciar sesión',
   'Your sign-in opens in a window of its own.': 'El inicio de sesión se abre en su propia ventana.',
   'Text messages can be sent from a phone only.': 'Los mensajes de texto solo se pueden enviar desde un teléfono.',

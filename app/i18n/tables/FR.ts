@@ -1772,11 +1772,11 @@ export const FR: TranslationTable = {
   'Imports data from a backup file. This will overwrite all existing data.':
     'Importe les données d’une sauvegarde. Toutes les données actuelles seront remplacées.',
   'Restoring profile images...': 'Restauration des images de profil…',
-  'Restoring user character images...': 'Restauration des images des personnages…',
   'Restoring user chat images...': 'Restauration des images des discussions…',
   'Restoring roleplay scenes...': 'Restauration des scènes de jeu de rôle…',
   'Restoring wallpaper...': 'Restauration du fond d’écran…',
   'Restoring Live2D models': 'Restauration des modèles Live2D',
+  'Restoring user character images...': 'Restauration des images des personnages…',
   'Restoring agents files': 'Restauration des fichiers des agents',
   'Restoring long-term memory files': 'Restauration de la mémoire à long terme',
   'Restoring references files': 'Restauration des références',
@@ -2168,6 +2168,9 @@ export const FR: TranslationTable = {
   'These files are missing: {{files}}': 'Il manque ces fichiers : {{files}}',
   "Your alarms and calendar events aren't in it: they stay on this device.":
     'Il ne contient ni tes alarmes ni les événements de ton calendrier : ils restent sur cet appareil.',
+  'Backing up agents': 'Sauvegarde des agents',
+  'Backing up long term memory': 'Sauvegarde de la mémoire à long terme',
+  'Backing up references': 'Sauvegarde des références',
   'Zipping up your backup...': 'Compression de ta sauvegarde…',
   'Another backup is still being made or restored. Try again once it is done.':
     'Une autre sauvegarde est encore en cours de création ou de restauration. Réessaie quand elle sera terminée.',
@@ -2950,6 +2953,19 @@ export const FR: TranslationTable = {
   'The server answered {{status}}': 'Le serveur a répondu {{status}}',
   'This PDF holds more than can be read.': 'Ce PDF contient plus que ce qui peut être lu.',
   'This PDF is protected by a password.': 'Ce PDF est protégé par un mot de passe.',
+  'No space left': 'Il n’y a plus de place',
+  '{{file}} does not exist': '{{file}} n’existe pas',
+  'The file is too large': 'Le fichier est trop volumineux',
+  'The archive is damaged': 'L’archive est endommagée',
+  'The archive is protected by a password': 'L’archive est protégée par un mot de passe',
+  'The language model has stopped. Open the chat again to go on.':
+    'Le modèle de langage s’est arrêté. Rouvre la discussion pour continuer.',
+  'The picture could not be described: the model that sees it stopped.':
+    'L’image n’a pas pu être décrite : le modèle qui la voit s’est arrêté.',
+  'There is not enough memory for this picture.': 'Il n’y a pas assez de mémoire pour cette image.',
+  'The browser refused to copy the text.': 'Le navigateur a refusé de copier le texte.',
+  'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
+    'Pour lire des pages web, il faut Chromium, Chrome ou Edge sur cet ordinateur, et aucun n’a été trouvé',
   'Current player 0 not found': 'Joueur 0 introuvable',
   'Message cannot be empty!': 'Le message ne peut pas être vide !',
   'Camera permission is required to take photos. Please grant camera permission in your system settings.':
@@ -3009,8 +3025,8 @@ export const FR: TranslationTable = {
     'Le dossier de destination {{folder}} n’a pas pu être vérifié ou créé : {{error}}',
   'This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.':
     "Ce fichier n'est pas une image affichable. Les fichiers JPEG, PNG, WebP et GIF conviennent.",
-  'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.':
-    'Il contient tes discussions et les clés de tes moteurs, lisibles par quiconque possède le fichier : garde-le là où toi seul y as accès.',
+  'It holds your chats and the keys of your engines and agents, readable for whoever has the file: keep it where only you can reach it.':
+    'Il contient tes discussions et les clés de tes moteurs et de tes agents, lisibles par quiconque possède le fichier : garde-le là où toi seul y as accès.',
   'Choose where to save your file or share it with other apps.':
     'Choisis où enregistrer le fichier, ou partage-le avec d’autres applis.',
   'Native speech-to-text does not support audio file recognition':
@@ -3255,7 +3271,6 @@ export const FR: TranslationTable = {
   "The browser's speech recognition can't be reached.": 'La reconnaissance vocale du navigateur est injoignable.',
   "The browser's speech recognition doesn't know this language.":
     'La reconnaissance vocale du navigateur ne connaît pas cette langue.',
-  '{{file}} does not exist': "{{file}} n'existe pas",
   'Sign In': 'Se connecter',
   'Your sign-in opens in a window of its own.': 'La connexion s’ouvre dans sa propre fenêtre.',
   'Text messages can be sent from a phone only.': 'Les SMS ne peuvent être envoyés que depuis un téléphone.',

@@ -1759,11 +1759,11 @@ export const JA: TranslationTable = {
   'Imports data from a backup file. This will overwrite all existing data.':
     'バックアップファイルからデータを読み込みます。いまあるデータはすべて上書きされます。',
   'Restoring profile images...': 'プロフィール画像を復元中…',
-  'Restoring user character images...': 'キャラクターの画像を復元中…',
   'Restoring user chat images...': 'チャットの画像を復元中…',
   'Restoring roleplay scenes...': 'ロールプレイのシーンを復元中…',
   'Restoring wallpaper...': '壁紙を復元中…',
   'Restoring Live2D models': 'Live2Dモデルを復元中',
+  'Restoring user character images...': 'キャラクターの画像を復元中…',
   'Restoring agents files': 'エージェントのファイルを復元中',
   'Restoring long-term memory files': '長期記憶のファイルを復元中',
   'Restoring references files': '資料のファイルを復元中',
@@ -2150,6 +2150,9 @@ export const JA: TranslationTable = {
   'These files are missing: {{files}}': '次のファイルがありません：{{files}}',
   "Your alarms and calendar events aren't in it: they stay on this device.":
     'アラームとカレンダーの予定は含まれません。この端末に残ります。',
+  'Backing up agents': 'エージェントをバックアップ中',
+  'Backing up long term memory': '長期記憶をバックアップ中',
+  'Backing up references': '資料をバックアップ中',
   'Zipping up your backup...': 'バックアップを圧縮中…',
   'Another backup is still being made or restored. Try again once it is done.':
     '別のバックアップを作成または復元しています。終わってからもう一度お試しください。',
@@ -2922,6 +2925,19 @@ export const JA: TranslationTable = {
   'The server answered {{status}}': 'サーバーの応答：{{status}}',
   'This PDF holds more than can be read.': 'この PDF は内容が多すぎて読み取れません。',
   'This PDF is protected by a password.': 'この PDF はパスワードで保護されています。',
+  'No space left': '空き容量がありません',
+  '{{file}} does not exist': '{{file}}は存在しません',
+  'The file is too large': 'ファイルが大きすぎます',
+  'The archive is damaged': 'アーカイブが壊れています',
+  'The archive is protected by a password': 'アーカイブはパスワードで保護されています',
+  'The language model has stopped. Open the chat again to go on.':
+    '言語モデルが停止しました。続けるにはチャットを開き直してください。',
+  'The picture could not be described: the model that sees it stopped.':
+    '画像を説明できませんでした：画像を見るモデルが停止しました。',
+  'There is not enough memory for this picture.': 'この画像にはメモリが足りません。',
+  'The browser refused to copy the text.': 'ブラウザーがテキストのコピーを拒否しました。',
+  'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
+    'ウェブページを読むには、このコンピューターに Chromium、Chrome、Edge のいずれかが必要ですが、見つかりませんでした',
   'Current player 0 not found': 'プレイヤー0が見つかりません',
   'Message cannot be empty!': 'メッセージを入力してください！',
   'Camera permission is required to take photos. Please grant camera permission in your system settings.':
@@ -2981,8 +2997,8 @@ export const JA: TranslationTable = {
     '保存先のフォルダ{{folder}}を確認または作成できませんでした：{{error}}',
   'This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.':
     'このファイルは表示できる画像ではありません。JPEG、PNG、WebP、GIF のファイルをお使いください。',
-  'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.':
-    'チャットとエンジンのキーが含まれ、ファイルを持つ人は誰でも読めます。自分だけがアクセスできる場所に保管してください。',
+  'It holds your chats and the keys of your engines and agents, readable for whoever has the file: keep it where only you can reach it.':
+    'チャットと、エンジンやエージェントのキーが含まれ、ファイルを持つ人は誰でも読めます。自分だけがアクセスできる場所に保管してください。',
   'Choose where to save your file or share it with other apps.':
     'ファイルの保存先を選ぶか、ほかのアプリと共有してください。',
   'Native speech-to-text does not support audio file recognition':
@@ -3226,7 +3242,6 @@ export const JA: TranslationTable = {
   'No microphone was found.': 'マイクが見つかりませんでした。',
   "The browser's speech recognition can't be reached.": 'ブラウザの音声認識に接続できません。',
   "The browser's speech recognition doesn't know this language.": 'ブラウザの音声認識はこの言語に対応していません。',
-  '{{file}} does not exist': '{{file}}は存在しません',
   'Sign In': 'ログイン',
   'Your sign-in opens in a window of its own.': 'ログインは専用のウィンドウで開きます。',
   'Text messages can be sent from a phone only.': 'SMSは電話からしか送れません。',

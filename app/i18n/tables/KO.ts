@@ -1746,11 +1746,11 @@ export const KO: TranslationTable = {
   'Imports data from a backup file. This will overwrite all existing data.':
     '백업 파일에서 데이터를 가져와요. 기존 데이터는 모두 덮어써요.',
   'Restoring profile images...': '프로필 이미지 복원 중...',
-  'Restoring user character images...': '내 캐릭터 이미지 복원 중...',
   'Restoring user chat images...': '채팅 이미지 복원 중...',
   'Restoring roleplay scenes...': '롤플레이 장면 복원 중...',
   'Restoring wallpaper...': '배경화면 복원 중...',
   'Restoring Live2D models': 'Live2D 모델 복원 중',
+  'Restoring user character images...': '내 캐릭터 이미지 복원 중...',
   'Restoring agents files': '에이전트 파일 복원 중',
   'Restoring long-term memory files': '장기 기억 파일 복원 중',
   'Restoring references files': '참고 자료 파일 복원 중',
@@ -2136,6 +2136,9 @@ export const KO: TranslationTable = {
   'These files are missing: {{files}}': '다음 파일이 없어요: {{files}}',
   "Your alarms and calendar events aren't in it: they stay on this device.":
     '알람과 캘린더 일정은 들어 있지 않으며, 이 기기에 그대로 남습니다.',
+  'Backing up agents': '에이전트 백업 중',
+  'Backing up long term memory': '장기 기억 백업 중',
+  'Backing up references': '참고 자료 백업 중',
   'Zipping up your backup...': '백업을 압축하는 중…',
   'Another backup is still being made or restored. Try again once it is done.':
     '다른 백업을 만들거나 복원하는 중이에요. 끝난 뒤에 다시 시도해 주세요.',
@@ -2898,6 +2901,19 @@ export const KO: TranslationTable = {
   'The server answered {{status}}': '서버 응답: {{status}}',
   'This PDF holds more than can be read.': '이 PDF에는 읽을 수 있는 양보다 많은 내용이 들어 있어요.',
   'This PDF is protected by a password.': '이 PDF는 비밀번호로 보호되어 있어요.',
+  'No space left': '남은 공간이 없어요',
+  '{{file}} does not exist': '{{file}}이(가) 없어요',
+  'The file is too large': '파일이 너무 커요',
+  'The archive is damaged': '압축 파일이 손상되었어요',
+  'The archive is protected by a password': '압축 파일이 비밀번호로 보호되어 있어요',
+  'The language model has stopped. Open the chat again to go on.':
+    '언어 모델이 멈췄어요. 계속하려면 채팅을 다시 여세요.',
+  'The picture could not be described: the model that sees it stopped.':
+    '이미지를 설명하지 못했어요: 이미지를 보는 모델이 멈췄어요.',
+  'There is not enough memory for this picture.': '이 이미지를 처리할 메모리가 부족해요.',
+  'The browser refused to copy the text.': '브라우저가 텍스트 복사를 거부했어요.',
+  'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
+    '웹페이지를 읽으려면 이 컴퓨터에 Chromium, Chrome 또는 Edge가 필요한데, 찾을 수 없어요',
   'Current player 0 not found': '현재 플레이어 0을 찾지 못했어요',
   'Message cannot be empty!': '메시지를 입력하세요!',
   'Camera permission is required to take photos. Please grant camera permission in your system settings.':
@@ -2957,8 +2973,8 @@ export const KO: TranslationTable = {
     '대상 폴더 {{folder}}을(를) 확인하거나 만들지 못했어요: {{error}}',
   'This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.':
     '이 파일은 표시할 수 있는 그림이 아닙니다. JPEG, PNG, WebP, GIF 파일을 사용할 수 있습니다.',
-  'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.':
-    '채팅과 엔진 키가 들어 있고 파일을 가진 사람은 누구나 읽을 수 있어요. 나만 접근할 수 있는 곳에 보관하세요.',
+  'It holds your chats and the keys of your engines and agents, readable for whoever has the file: keep it where only you can reach it.':
+    '채팅과 엔진 및 에이전트의 키가 들어 있고 파일을 가진 사람은 누구나 읽을 수 있어요. 나만 접근할 수 있는 곳에 보관하세요.',
   'Choose where to save your file or share it with other apps.': '파일을 저장할 위치를 고르거나 다른 앱과 공유하세요.',
   'Native speech-to-text does not support audio file recognition': '기기의 음성 인식은 오디오 파일을 지원하지 않아요',
   'The Voice Chat mini-app has been updated! Please reinstall Voice Chat mini-app in Veyra to get the latest features.':
@@ -3199,7 +3215,6 @@ export const KO: TranslationTable = {
   'No microphone was found.': '마이크를 찾지 못했어요.',
   "The browser's speech recognition can't be reached.": '브라우저의 음성 인식에 연결할 수 없어요.',
   "The browser's speech recognition doesn't know this language.": '브라우저의 음성 인식이 이 언어를 몰라요.',
-  '{{file}} does not exist': '{{file}}이(가) 없어요',
   'Sign In': '로그인',
   'Your sign-in opens in a window of its own.': '로그인은 별도의 창에서 열려요.',
   'Text messages can be sent from a phone only.': '문자 메시지는 휴대폰에서만 보낼 수 있어요.',

@@ -1761,11 +1761,11 @@ export const PL: TranslationTable = {
   'Imports data from a backup file. This will overwrite all existing data.':
     'Importuje dane z pliku kopii zapasowej. Wszystkie obecne dane zostaną zastąpione.',
   'Restoring profile images...': 'Przywracanie zdjęć profilowych...',
-  'Restoring user character images...': 'Przywracanie obrazów postaci...',
   'Restoring user chat images...': 'Przywracanie obrazów z czatów...',
   'Restoring roleplay scenes...': 'Przywracanie scen...',
   'Restoring wallpaper...': 'Przywracanie tapety...',
   'Restoring Live2D models': 'Przywracanie modeli Live2D',
+  'Restoring user character images...': 'Przywracanie obrazów postaci...',
   'Restoring agents files': 'Przywracanie plików agentów',
   'Restoring long-term memory files': 'Przywracanie plików pamięci długotrwałej',
   'Restoring references files': 'Przywracanie plików źródeł',
@@ -2151,6 +2151,9 @@ export const PL: TranslationTable = {
   'These files are missing: {{files}}': 'Brakuje tych plików: {{files}}',
   "Your alarms and calendar events aren't in it: they stay on this device.":
     'Nie zawiera alarmów ani wydarzeń z kalendarza: pozostają na tym urządzeniu.',
+  'Backing up agents': 'Kopiowanie agentów',
+  'Backing up long term memory': 'Kopiowanie pamięci długotrwałej',
+  'Backing up references': 'Kopiowanie źródeł',
   'Zipping up your backup...': 'Pakowanie kopii zapasowej...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Inna kopia zapasowa jest jeszcze tworzona lub przywracana. Spróbuj ponownie, gdy się zakończy.',
@@ -2920,6 +2923,19 @@ export const PL: TranslationTable = {
   'The server answered {{status}}': 'Serwer odpowiedział: {{status}}',
   'This PDF holds more than can be read.': 'Ten PDF zawiera więcej, niż da się odczytać.',
   'This PDF is protected by a password.': 'Ten PDF jest chroniony hasłem.',
+  'No space left': 'Brak wolnego miejsca',
+  '{{file}} does not exist': 'Plik {{file}} nie istnieje',
+  'The file is too large': 'Plik jest za duży',
+  'The archive is damaged': 'Archiwum jest uszkodzone',
+  'The archive is protected by a password': 'Archiwum jest chronione hasłem',
+  'The language model has stopped. Open the chat again to go on.':
+    'Model językowy przestał działać. Otwórz czat ponownie, żeby kontynuować.',
+  'The picture could not be described: the model that sees it stopped.':
+    'Nie udało się opisać obrazu: model, który go ogląda, przestał działać.',
+  'There is not enough memory for this picture.': 'Za mało pamięci na ten obraz.',
+  'The browser refused to copy the text.': 'Przeglądarka nie pozwoliła skopiować tekstu.',
+  'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
+    'Do czytania stron internetowych potrzebny jest na tym komputerze Chromium, Chrome lub Edge, a żadnego nie znaleziono',
   'Current player 0 not found': 'Nie znaleziono bieżącego gracza 0',
   'Message cannot be empty!': 'Wiadomość nie może być pusta!',
   'Camera permission is required to take photos. Please grant camera permission in your system settings.':
@@ -2979,8 +2995,8 @@ export const PL: TranslationTable = {
     'Nie udało się sprawdzić lub utworzyć folderu docelowego {{folder}}: {{error}}',
   'This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.':
     'Ten plik nie jest obrazem, który można wyświetlić. Działają pliki JPEG, PNG, WebP i GIF.',
-  'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.':
-    'Zawiera Twoje czaty i klucze silników, czytelne dla każdego, kto ma ten plik: trzymaj go tam, gdzie tylko Ty masz dostęp.',
+  'It holds your chats and the keys of your engines and agents, readable for whoever has the file: keep it where only you can reach it.':
+    'Zawiera Twoje czaty oraz klucze silników i agentów, czytelne dla każdego, kto ma ten plik: trzymaj go tam, gdzie tylko Ty masz dostęp.',
   'Choose where to save your file or share it with other apps.':
     'Wybierz, gdzie zapisać plik, albo udostępnij go innym aplikacjom.',
   'Native speech-to-text does not support audio file recognition':
@@ -3225,7 +3241,6 @@ export const PL: TranslationTable = {
   "The browser's speech recognition can't be reached.": 'Rozpoznawanie mowy przeglądarki jest nieosiągalne.',
   "The browser's speech recognition doesn't know this language.":
     'Rozpoznawanie mowy przeglądarki nie zna tego języka.',
-  '{{file}} does not exist': 'Plik {{file}} nie istnieje',
   'Sign In': 'Zaloguj się',
   'Your sign-in opens in a window of its own.': 'Logowanie otworzy się w osobnym oknie.',
   'Text messages can be sent from a phone only.': 'SMS-y można wysyłać tylko z telefonu.',

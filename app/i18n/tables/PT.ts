@@ -1767,11 +1767,11 @@ export const PT: TranslationTable = {
   'Imports data from a backup file. This will overwrite all existing data.':
     'Importa os dados de um arquivo de backup. Todos os dados atuais são substituídos.',
   'Restoring profile images...': 'Restaurando fotos de perfil...',
-  'Restoring user character images...': 'Restaurando imagens dos seus personagens...',
   'Restoring user chat images...': 'Restaurando imagens das conversas...',
   'Restoring roleplay scenes...': 'Restaurando cenas de roleplay...',
   'Restoring wallpaper...': 'Restaurando papel de parede...',
   'Restoring Live2D models': 'Restaurando modelos Live2D',
+  'Restoring user character images...': 'Restaurando imagens dos seus personagens...',
   'Restoring agents files': 'Restaurando arquivos dos agentes',
   'Restoring long-term memory files': 'Restaurando memória de longo prazo',
   'Restoring references files': 'Restaurando referências',
@@ -2160,6 +2160,9 @@ export const PT: TranslationTable = {
   'These files are missing: {{files}}': 'Faltam estes arquivos: {{files}}',
   "Your alarms and calendar events aren't in it: they stay on this device.":
     'Ele não inclui seus alarmes nem os eventos do calendário: eles ficam neste dispositivo.',
+  'Backing up agents': 'Salvando agentes',
+  'Backing up long term memory': 'Salvando a memória de longo prazo',
+  'Backing up references': 'Salvando referências',
   'Zipping up your backup...': 'Compactando seu backup...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Outro backup ainda está sendo feito ou restaurado. Tente de novo quando terminar.',
@@ -2937,6 +2940,19 @@ export const PT: TranslationTable = {
   'The server answered {{status}}': 'O servidor respondeu {{status}}',
   'This PDF holds more than can be read.': 'Este PDF contém mais do que é possível ler.',
   'This PDF is protected by a password.': 'Este PDF é protegido por senha.',
+  'No space left': 'Não há mais espaço',
+  '{{file}} does not exist': '{{file}} não existe',
+  'The file is too large': 'O arquivo é grande demais',
+  'The archive is damaged': 'O arquivo compactado está danificado',
+  'The archive is protected by a password': 'O arquivo compactado é protegido por senha',
+  'The language model has stopped. Open the chat again to go on.':
+    'O modelo de linguagem parou. Abra a conversa de novo para continuar.',
+  'The picture could not be described: the model that sees it stopped.':
+    'Não foi possível descrever a imagem: o modelo que a vê parou.',
+  'There is not enough memory for this picture.': 'Não há memória suficiente para esta imagem.',
+  'The browser refused to copy the text.': 'O navegador não permitiu copiar o texto.',
+  'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
+    'Para ler páginas da web, é preciso ter o Chromium, o Chrome ou o Edge neste computador, e nenhum foi encontrado',
   'Current player 0 not found': 'Jogador atual 0 não encontrado',
   'Message cannot be empty!': 'A mensagem não pode ficar vazia!',
   'Camera permission is required to take photos. Please grant camera permission in your system settings.':
@@ -2996,8 +3012,8 @@ export const PT: TranslationTable = {
     'Não foi possível verificar ou criar a pasta de destino {{folder}}: {{error}}',
   'This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.':
     'Este arquivo não é uma imagem que possa ser exibida. Funcionam arquivos JPEG, PNG, WebP e GIF.',
-  'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.':
-    'Ele contém suas conversas e as chaves dos seus motores, legíveis para quem tiver o arquivo: guarde-o onde só você tenha acesso.',
+  'It holds your chats and the keys of your engines and agents, readable for whoever has the file: keep it where only you can reach it.':
+    'Ele contém suas conversas e as chaves dos seus motores e agentes, legíveis para quem tiver o arquivo: guarde-o onde só você tenha acesso.',
   'Choose where to save your file or share it with other apps.':
     'Escolha onde salvar o arquivo ou compartilhe-o com outros apps.',
   'Native speech-to-text does not support audio file recognition':
@@ -3243,7 +3259,6 @@ export const PT: TranslationTable = {
   "The browser's speech recognition can't be reached.": 'O reconhecimento de fala do navegador está inacessível.',
   "The browser's speech recognition doesn't know this language.":
     'O reconhecimento de fala do navegador não conhece este idioma.',
-  '{{file}} does not exist': '{{file}} não existe',
   'Sign In': 'Entrar',
   'Your sign-in opens in a window of its own.': 'O login abre em uma janela própria.',
   'Text messages can be sent from a phone only.': 'Mensagens de texto só podem ser enviadas de um telefone.',

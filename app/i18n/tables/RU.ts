@@ -1758,11 +1758,11 @@ export const RU: TranslationTable = {
   'Imports data from a backup file. This will overwrite all existing data.':
     'Восстанавливает данные из резервной копии. Все нынешние данные будут заменены.',
   'Restoring profile images...': 'Восстановление картинок профиля...',
-  'Restoring user character images...': 'Восстановление картинок персонажей...',
   'Restoring user chat images...': 'Восстановление картинок из чатов...',
   'Restoring roleplay scenes...': 'Восстановление сцен...',
   'Restoring wallpaper...': 'Восстановление обоев...',
   'Restoring Live2D models': 'Восстановление моделей Live2D',
+  'Restoring user character images...': 'Восстановление картинок персонажей...',
   'Restoring agents files': 'Восстановление файлов агентов',
   'Restoring long-term memory files': 'Восстановление файлов долгой памяти',
   'Restoring references files': 'Восстановление файлов материалов',
@@ -2149,6 +2149,9 @@ export const RU: TranslationTable = {
   'These files are missing: {{files}}': 'Не хватает файлов: {{files}}',
   "Your alarms and calendar events aren't in it: they stay on this device.":
     'В нём нет твоих будильников и событий календаря: они остаются на этом устройстве.',
+  'Backing up agents': 'Сохранение агентов',
+  'Backing up long term memory': 'Сохранение долгой памяти',
+  'Backing up references': 'Сохранение материалов',
   'Zipping up your backup...': 'Упаковка резервной копии...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Другая резервная копия ещё создаётся или восстанавливается. Попробуй снова, когда это закончится.',
@@ -2920,6 +2923,19 @@ export const RU: TranslationTable = {
   'The server answered {{status}}': 'Сервер ответил: {{status}}',
   'This PDF holds more than can be read.': 'В этом PDF больше, чем можно прочитать.',
   'This PDF is protected by a password.': 'Этот PDF защищён паролем.',
+  'No space left': 'Не осталось места',
+  '{{file}} does not exist': 'Файл {{file}} не существует',
+  'The file is too large': 'Файл слишком большой',
+  'The archive is damaged': 'Архив повреждён',
+  'The archive is protected by a password': 'Архив защищён паролем',
+  'The language model has stopped. Open the chat again to go on.':
+    'Языковая модель остановилась. Открой чат заново, чтобы продолжить.',
+  'The picture could not be described: the model that sees it stopped.':
+    'Не удалось описать картинку: модель, которая её видит, остановилась.',
+  'There is not enough memory for this picture.': 'Для этой картинки не хватает памяти.',
+  'The browser refused to copy the text.': 'Браузер не дал скопировать текст.',
+  'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
+    'Чтобы читать веб-страницы, на этом компьютере нужен Chromium, Chrome или Edge, но ни один не найден',
   'Current player 0 not found': 'Текущий игрок 0 не найден',
   'Message cannot be empty!': 'Сообщение не может быть пустым!',
   'Camera permission is required to take photos. Please grant camera permission in your system settings.':
@@ -2979,8 +2995,8 @@ export const RU: TranslationTable = {
     'Не удалось проверить или создать папку {{folder}}: {{error}}',
   'This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.':
     'Этот файл — не изображение, которое можно показать. Подходят файлы JPEG, PNG, WebP и GIF.',
-  'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.':
-    'В нём твои чаты и ключи движков, и прочесть их сможет любой, у кого есть файл: храни его там, куда есть доступ только у тебя.',
+  'It holds your chats and the keys of your engines and agents, readable for whoever has the file: keep it where only you can reach it.':
+    'В нём твои чаты и ключи движков и агентов, и прочесть их сможет любой, у кого есть файл: храни его там, куда есть доступ только у тебя.',
   'Choose where to save your file or share it with other apps.':
     'Выбери, куда сохранить файл, или отправь его в другое приложение.',
   'Native speech-to-text does not support audio file recognition':
@@ -3224,7 +3240,6 @@ export const RU: TranslationTable = {
   'No microphone was found.': 'Микрофон не найден.',
   "The browser's speech recognition can't be reached.": 'Распознавание речи браузера недоступно.',
   "The browser's speech recognition doesn't know this language.": 'Распознавание речи браузера не знает этого языка.',
-  '{{file}} does not exist': 'Файл {{file}} не существует',
   'Sign In': 'Войти',
   'Your sign-in opens in a window of its own.': 'Вход откроется в отдельном окне.',
   'Text messages can be sent from a phone only.': 'SMS можно отправлять только с телефона.',

@@ -1760,11 +1760,11 @@ export const VI: TranslationTable = {
   'Imports data from a backup file. This will overwrite all existing data.':
     'Nhập dữ liệu từ tệp sao lưu. Toàn bộ dữ liệu hiện có sẽ bị ghi đè.',
   'Restoring profile images...': 'Đang khôi phục ảnh hồ sơ...',
-  'Restoring user character images...': 'Đang khôi phục ảnh nhân vật của bạn...',
   'Restoring user chat images...': 'Đang khôi phục ảnh trong các đoạn chat...',
   'Restoring roleplay scenes...': 'Đang khôi phục các cảnh nhập vai...',
   'Restoring wallpaper...': 'Đang khôi phục hình nền...',
   'Restoring Live2D models': 'Đang khôi phục mô hình Live2D',
+  'Restoring user character images...': 'Đang khôi phục ảnh nhân vật của bạn...',
   'Restoring agents files': 'Đang khôi phục tệp của tác nhân',
   'Restoring long-term memory files': 'Đang khôi phục tệp ký ức dài hạn',
   'Restoring references files': 'Đang khôi phục tệp tài liệu',
@@ -2152,6 +2152,9 @@ export const VI: TranslationTable = {
   'These files are missing: {{files}}': 'Thiếu các tệp sau: {{files}}',
   "Your alarms and calendar events aren't in it: they stay on this device.":
     'Tệp không có các báo thức và sự kiện trên lịch của bạn: chúng vẫn ở lại thiết bị này.',
+  'Backing up agents': 'Đang sao lưu tác nhân',
+  'Backing up long term memory': 'Đang sao lưu ký ức dài hạn',
+  'Backing up references': 'Đang sao lưu tài liệu',
   'Zipping up your backup...': 'Đang nén bản sao lưu...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Một bản sao lưu khác vẫn đang được tạo hoặc khôi phục. Hãy thử lại khi xong.',
@@ -2920,6 +2923,19 @@ export const VI: TranslationTable = {
   'The server answered {{status}}': 'Máy chủ trả lời {{status}}',
   'This PDF holds more than can be read.': 'PDF này chứa nhiều hơn mức có thể đọc.',
   'This PDF is protected by a password.': 'PDF này được bảo vệ bằng mật khẩu.',
+  'No space left': 'Không còn chỗ trống',
+  '{{file}} does not exist': '{{file}} không tồn tại',
+  'The file is too large': 'Tệp quá lớn',
+  'The archive is damaged': 'Tệp nén bị hỏng',
+  'The archive is protected by a password': 'Tệp nén được bảo vệ bằng mật khẩu',
+  'The language model has stopped. Open the chat again to go on.':
+    'Mô hình ngôn ngữ đã dừng. Hãy mở lại đoạn chat để tiếp tục.',
+  'The picture could not be described: the model that sees it stopped.':
+    'Không mô tả được ảnh: mô hình xem ảnh đã dừng.',
+  'There is not enough memory for this picture.': 'Không đủ bộ nhớ cho ảnh này.',
+  'The browser refused to copy the text.': 'Trình duyệt không cho phép sao chép văn bản.',
+  'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
+    'Để đọc trang web, máy tính này cần có Chromium, Chrome hoặc Edge, nhưng không tìm thấy trình duyệt nào',
   'Current player 0 not found': 'Không tìm thấy người chơi hiện tại 0',
   'Message cannot be empty!': 'Tin nhắn không được để trống!',
   'Camera permission is required to take photos. Please grant camera permission in your system settings.':
@@ -2979,8 +2995,8 @@ export const VI: TranslationTable = {
     'Không kiểm tra hoặc tạo được thư mục đích {{folder}}: {{error}}',
   'This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.':
     'Tệp này không phải là ảnh có thể hiển thị. Dùng được các tệp JPEG, PNG, WebP và GIF.',
-  'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.':
-    'Tệp chứa các đoạn chat và khóa API của bạn, ai có tệp cũng đọc được: hãy cất ở nơi chỉ bạn truy cập được.',
+  'It holds your chats and the keys of your engines and agents, readable for whoever has the file: keep it where only you can reach it.':
+    'Tệp chứa các đoạn chat và khóa của các bộ máy và tác nhân của bạn, ai có tệp cũng đọc được: hãy cất ở nơi chỉ bạn truy cập được.',
   'Choose where to save your file or share it with other apps.': 'Chọn nơi lưu tệp hoặc chia sẻ với ứng dụng khác.',
   'Native speech-to-text does not support audio file recognition':
     'Nhận dạng giọng nói của máy không hỗ trợ tệp âm thanh',
@@ -3225,7 +3241,6 @@ export const VI: TranslationTable = {
     'Không kết nối được với tính năng nhận dạng giọng nói của trình duyệt.',
   "The browser's speech recognition doesn't know this language.":
     'Tính năng nhận dạng giọng nói của trình duyệt không biết ngôn ngữ này.',
-  '{{file}} does not exist': '{{file}} không tồn tại',
   'Sign In': 'Đăng nhập',
   'Your sign-in opens in a window of its own.': 'Phần đăng nhập sẽ mở trong một cửa sổ riêng.',
   'Text messages can be sent from a phone only.': 'Chỉ có thể gửi tin nhắn văn bản từ điện thoại.',

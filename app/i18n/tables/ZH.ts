@@ -1717,11 +1717,11 @@ export const ZH: TranslationTable = {
   'Restoring from backup...': '正在从备份恢复…',
   'Imports data from a backup file. This will overwrite all existing data.': '从备份文件导入，会覆盖所有现有数据。',
   'Restoring profile images...': '正在恢复个人资料图片…',
-  'Restoring user character images...': '正在恢复用户角色图片…',
   'Restoring user chat images...': '正在恢复用户聊天图片…',
   'Restoring roleplay scenes...': '正在恢复角色扮演场景…',
   'Restoring wallpaper...': '正在恢复壁纸…',
   'Restoring Live2D models': '正在恢复 Live2D 模型',
+  'Restoring user character images...': '正在恢复用户角色图片…',
   'Restoring agents files': '正在恢复智能体文件',
   'Restoring long-term memory files': '正在恢复长期记忆文件',
   'Restoring references files': '正在恢复参考资料文件',
@@ -2102,6 +2102,9 @@ export const ZH: TranslationTable = {
   'These files are missing: {{files}}': '缺少以下文件：{{files}}',
   "Your alarms and calendar events aren't in it: they stay on this device.":
     '文件中不包含你的闹钟和日历活动：它们只保留在这台设备上。',
+  'Backing up agents': '正在备份智能体',
+  'Backing up long term memory': '正在备份长期记忆',
+  'Backing up references': '正在备份参考资料',
   'Zipping up your backup...': '正在压缩备份…',
   'Another backup is still being made or restored. Try again once it is done.':
     '另一个备份仍在创建或恢复中。请等它完成后再试。',
@@ -2846,6 +2849,17 @@ export const ZH: TranslationTable = {
   'The server answered {{status}}': '服务器响应：{{status}}',
   'This PDF holds more than can be read.': '这个 PDF 的内容过多，无法读取。',
   'This PDF is protected by a password.': '这个 PDF 有密码保护。',
+  'No space left': '存储空间不足',
+  '{{file}} does not exist': '{{file}} 不存在',
+  'The file is too large': '文件太大',
+  'The archive is damaged': '压缩包已损坏',
+  'The archive is protected by a password': '压缩包有密码保护',
+  'The language model has stopped. Open the chat again to go on.': '语言模型已停止运行。请重新打开聊天以继续。',
+  'The picture could not be described: the model that sees it stopped.': '无法描述图片：负责看图的模型已停止运行。',
+  'There is not enough memory for this picture.': '内存不足，无法处理这张图片。',
+  'The browser refused to copy the text.': '浏览器拒绝复制文本。',
+  'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
+    '读取网页需要这台电脑上装有 Chromium、Chrome 或 Edge，但一个也没找到',
   'Current player 0 not found': '找不到当前玩家 0',
   'Message cannot be empty!': '消息不能为空！',
   'Camera permission is required to take photos. Please grant camera permission in your system settings.':
@@ -2904,8 +2918,8 @@ export const ZH: TranslationTable = {
     '无法检查或创建目标文件夹 {{folder}}：{{error}}',
   'This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.':
     '此文件不是可显示的图片。可以使用 JPEG、PNG、WebP 和 GIF 文件。',
-  'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.':
-    '它包含你的聊天和引擎密钥，拿到文件的人都能读取：请放在只有你能访问的地方。',
+  'It holds your chats and the keys of your engines and agents, readable for whoever has the file: keep it where only you can reach it.':
+    '它包含你的聊天，以及引擎和智能体的密钥，拿到文件的人都能读取：请放在只有你能访问的地方。',
   'Choose where to save your file or share it with other apps.': '选择文件的保存位置，或分享给其他应用。',
   'Native speech-to-text does not support audio file recognition': '系统自带的语音转文字不支持识别音频文件',
   'The Voice Chat mini-app has been updated! Please reinstall Voice Chat mini-app in Veyra to get the latest features.':
@@ -3143,7 +3157,6 @@ export const ZH: TranslationTable = {
   'No microphone was found.': '未找到麦克风。',
   "The browser's speech recognition can't be reached.": '无法连接浏览器的语音识别。',
   "The browser's speech recognition doesn't know this language.": '浏览器的语音识别不支持这种语言。',
-  '{{file}} does not exist': '{{file}} 不存在',
   'Sign In': '登录',
   'Your sign-in opens in a window of its own.': '登录会在单独的窗口中打开。',
   'Text messages can be sent from a phone only.': '只能从手机发送短信。',

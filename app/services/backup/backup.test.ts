@@ -36,7 +36,15 @@ const KEPT_BY_SCREENS = [
   'unsent_msg_davuz',
   'unsent_img_davuz',
   'unsaved_character_0',
+  'saved_cc_data',
+  'chess-game',
+  'campaign_game',
 ];
+/** Of a character that is being created. */
+const PORTRAIT = '/caches/picked/3f/zoe.png';
+const CREATED = JSON.stringify({ charName: 'Zoë', imgUrl: PORTRAIT });
+/** Picked, but not part of anything unfinished. */
+const VIDEO = '/caches/picked/4a/long.mp4';
 /** The persona in the engine's settings. */
 const CAPTAIN = { name: 'Captain', desc: 'Commands', profileImg: null };
 /** Downloaded, so not part of a backup. */
@@ -80,6 +88,10 @@ beforeEach(async () => {
 /** Fills the app with data and makes a backup. */
 async function backUp(): Promise<void> {
   await write({ ...FILES, [DOWNLOADED]: 'model' });
+  for (const path of [PORTRAIT, VIDEO]) {
+    await phone.files.makeFolder(path.slice(0, path.lastIndexOf('/')));
+    await phone.files.writeText(path, 'zoe');
+  }
   await say('Hello');
   await database.deleteAllUnreadMessages();
   await database.insertUnreadMessage(Date.now() + 1e6, 'Are you there?', 'veyra', null);
@@ -99,6 +111,9 @@ async function backUp(): Promise<void> {
     unsent_img_veyra: 'file:///documents/user-chat-images/a.png',
     unsent_img_davuz: 'file:///documents/users/me.png',
     unsaved_character_0: '{"name":"Zoë","image":{"uri":"file:///documents/models/a.gguf"},"greetings":[]}',
+    saved_cc_data: CREATED,
+    'chess-game': 'my game',
+    campaign_game: 'my adventure',
   });
   await UserService.backupData('backup_1.veyradata', quiet);
   await phone.files.copy('/temporary/backup_1.veyradata', ARCHIVE);
@@ -106,6 +121,8 @@ async function backUp(): Promise<void> {
 
 /** Replaces everything by other data, as on another machine. */
 async function becomeAnother(): Promise<void> {
+  await phone.files.delete('/caches/picked');
+  await phone.files.makeFolder('/caches/picked');
   await phone.files.copy(ARCHIVE, PICKED);
   for (const folder of ['users', 'user-characters', 'user-chat-images', 'user-roleplay-scenes', 'app-data'])
     await phone.files.delete(`/documents/${folder}`);
@@ -115,6 +132,7 @@ async function becomeAnother(): Promise<void> {
   await say('Other');
   await phone.store.remove('character-order-settings');
   await phone.store.setMany({ unsent_msg_veyra: 'Other', unsent_msg_davuz: 'For somebody else' });
+  await phone.store.setMany({ 'chess-game': 'other', campaign_game: 'other' });
   await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
   await UserSettingsService.saveDefaultPersona({ name: 'Ann', desc: '', profileImg: null });
   await saveSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS, []);
@@ -146,7 +164,12 @@ async function expectTheFirst(): Promise<void> {
     unsent_msg_davuz: null,
     unsent_img_davuz: null,
     unsaved_character_0: '{"name":"Zoë","greetings":[]}',
+    saved_cc_data: CREATED,
+    'chess-game': 'my game',
+    campaign_game: 'my adventure',
   });
+  expect(await phone.files.readText(PORTRAIT)).toBe('zoe');
+  expect(await phone.files.exists(VIDEO)).toBe(false);
   // These depend on the machine.
   expect(await getSetting(UserSettingKey.GPU_DEVICE)).toBeNull();
   expect(await getSetting(ENABLED_APPS_SETTING)).toEqual(['InferenceSettingsScreen']);
@@ -194,7 +217,7 @@ test('the user hears that the archive holds keys but no alarms before it leaves 
   await phone.notices.cancel(id);
   expect(show).toHaveBeenCalledExactlyOnceWith(
     'Your file is ready',
-    expect.stringMatching(/keys of your engines[\s\S]*alarms/),
+    expect.stringMatching(/keys of your engines and agents[\s\S]*alarms/),
     expect.anything(),
   );
   expect((await phone.files.list('/temporary')).map(({ name }) => name)).toEqual(['backup_1.veyradata']);

@@ -5,15 +5,16 @@ import { Database } from '../database/Database.ts';
 import { whatIsScheduled } from '../notifications/alarms.ts';
 import { ask } from '../utils/alerts.ts';
 import { shareOrSaveFile } from '../utils/savedFiles.ts';
-import { DATABASE_FILE, LIVE2D, OWN_FOLDERS, SHARED_FOLDERS, STAGING } from './backupFolders.ts';
+import { DATABASE_FILE, LIVE2D, OWN_FOLDERS, PICKED, SHARED_FOLDERS, STAGING } from './backupFolders.ts';
 import { discard } from './discard.ts';
 import { oneAtATime } from './oneAtATime.ts';
 import { writeSettingsFiles } from './settingsFiles.ts';
+import { findPickedForForms } from './unfinishedWork.ts';
 
 type Progress = (text: string) => void;
 
 const WARNING =
-  'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.';
+  'It holds your chats and the keys of your engines and agents, readable for whoever has the file: keep it where only you can reach it.';
 const ALARMS_STAY = "Your alarms and calendar events aren't in it: they stay on this device.";
 
 /** The browser reads a shared file only after the user has chosen where to send it. */
@@ -60,7 +61,7 @@ async function stageFiles(
   if (!(await phone.files.exists(path))) return;
   const entries = await phone.files.list(path);
   for (const [index, entry] of entries.entries()) {
-    progress(`${backingUp} ${index + 1}/${entries.length}...`);
+    progress(`${t(backingUp)} ${index + 1}/${entries.length}...`);
     if (!entry.isFile || !entry.name.endsWith(ending)) continue;
     try {
       await phone.files.copy(entry.path, `${STAGING}/${name}/${entry.name}`);
@@ -79,6 +80,7 @@ async function pack(archive: string, progress: Progress): Promise<void> {
   progress(text);
   const folders: Record<string, string> = {};
   for (const { name, path } of [...OWN_FOLDERS, LIVE2D]) if (await phone.files.exists(path)) folders[name] = path;
+  for (const { name, path } of await findPickedForForms()) folders[`${PICKED.name}/${name}`] = path;
   const onProgress = (share: number) => progress(`${text} ${Math.floor(share * 100)}%`);
   console.log('Zipped at', await phone.zip.zip(STAGING, archive, onProgress, folders));
 }

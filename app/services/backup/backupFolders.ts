@@ -3,6 +3,7 @@ import {
   DOCUMENTS,
   LIVE2D_APP_DATA_PATH,
   LTM_PATH,
+  PICKED_FILES,
   REFERENCES_APP_PATH,
   TEMPORARY,
   USER_CHARACTER_LOCAL_FILE_FOLDER,
@@ -51,6 +52,13 @@ export const OWN_FOLDERS: Folder[] = [
 
 /** Has a folder for each model. Models that the backup lacks stay. */
 export const LIVE2D: Folder = { name: 'live2d', path: LIVE2D_APP_DATA_PATH, restoring: 'Restoring Live2D models' };
+
+/** Pictures of characters that aren't saved yet. Each has a folder, and only those of the backup are in it. */
+export const PICKED: Folder = {
+  name: 'picked',
+  path: PICKED_FILES,
+  restoring: 'Restoring user character images...',
+};
 
 /** Folders with files of the user and downloaded ones. */
 export const SHARED_FOLDERS: (Folder & { ending: string; backingUp: string })[] = [

@@ -1,10 +1,11 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { Database } from '../database/Database.ts';
 import { rememberMissingModels } from '../engines/missingModels.ts';
 import { cancelProactiveMessages } from '../notifications/cancelProactiveMessages.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
 import { UserService } from '../settings/UserService.ts';
-import { LIVE2D, OWN_FOLDERS, PENDING_RESTORE, SHARED_FOLDERS } from './backupFolders.ts';
+import { LIVE2D, OWN_FOLDERS, PENDING_RESTORE, PICKED, SHARED_FOLDERS } from './backupFolders.ts';
 import { discard } from './discard.ts';
 import { restoreSettingsFiles } from './settingsFiles.ts';
 
@@ -24,7 +25,7 @@ export async function finishRestore(progress: Progress): Promise<void> {
     progress(restoring);
     await phone.files.move(`${PENDING_RESTORE}/${name}`, path);
   }
-  for (const folder of [...SHARED_FOLDERS, LIVE2D]) await restoreFiles(folder, progress);
+  for (const folder of [...SHARED_FOLDERS, LIVE2D, PICKED]) await restoreFiles(folder, progress);
   await restoreSettingsFiles(PENDING_RESTORE, progress);
   await rememberMissingModels();
   await UserService.deleteAllTasks();
@@ -52,7 +53,7 @@ async function restoreFiles(
   // An empty folder would count as an installed mini-app.
   if (entries.length) await phone.files.makeFolder(path);
   for (const [index, entry] of entries.entries()) {
-    progress(`${restoring} (${index}/${entries.length})...`);
+    progress(`${t(restoring)} (${index}/${entries.length})...`);
     await phone.files.move(entry.path, `${path}/${entry.name}`);
   }
 }

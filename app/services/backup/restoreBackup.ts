@@ -7,6 +7,7 @@ import {
   LIVE2D,
   OWN_FOLDERS,
   PENDING_RESTORE,
+  PICKED,
   PICKED_ARCHIVE,
   SHARED_FOLDERS,
   UNZIPPED,
@@ -78,7 +79,7 @@ async function* readPieces(file: Path, progress: Progress): AsyncGenerator<strin
 
 /** A file with the name of a folder would replace the app's own folder. */
 async function checkFolders(): Promise<void> {
-  const names = [...OWN_FOLDERS, ...SHARED_FOLDERS, LIVE2D].map(({ name }) => name);
+  const names = [...OWN_FOLDERS, ...SHARED_FOLDERS, LIVE2D, PICKED].map(({ name }) => name);
   const file = (await phone.files.list(UNZIPPED)).find(({ name, isFolder }) => names.includes(name) && !isFolder);
   if (file) throw new Error(t('"{{file}}" is damaged.', { file: file.name }));
 }

@@ -1,7 +1,11 @@
+import type { FileEntry } from '../../../phone/ports/files.ts';
+import { phone } from '../../../phone/ports/phone.ts';
+import { PICKED_FILES } from '../../config/folders.ts';
 import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
 import { findAgentIds, SHARED_UNSAVED_AGENT, unsavedAgentKey } from '../agents/agentFiles.ts';
 import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
+import { CAMPAIGN_GAME } from '../chat/campaign/keptCampaign.ts';
 import { chatImageAddress } from '../chat/session/chatImages.ts';
 import { ASSISTANT_DRAFT, DRAFT_FILE, DRAFT_IMAGE, draftKeys, SENT_FILE } from '../chat/turns/Draft.ts';
 import { DRAFTS_MOVED } from '../chat/turns/moveSharedDrafts.ts';
@@ -15,6 +19,8 @@ import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 
 const FORMS = [
   DRAFTS_MOVED,
+  'chess-game',
+  CAMPAIGN_GAME,
   'translator_text',
   'transcript',
   'saved_cc_data',
@@ -29,7 +35,7 @@ const FORMS = [
   ...[0, ...TEMPLATE_SCENES.map(({ id }) => id)].map(unsavedSceneKey),
 ];
 const FORM_KEY = /^(saved_cc_data$|unsaved_)/;
-const FILE_PATH = /^(file:\/\/)?\/(documents|caches|temporary)\//;
+const FILE_PATH = /^(file:\/\/)?\/(documents|caches(?!\/picked\/)|temporary)\//;
 
 /**
  * Keys of all texts that the user hasn't sent or saved yet. A restore replaces them all, or a draft could appear at another
@@ -59,7 +65,19 @@ export async function keysOfUnfinishedWork(): Promise<string[]> {
   ];
 }
 
-/** Removes file paths from a backup's unfinished work, except for pictures of chats. Undefined if the text is damaged. */
+/** Folders of picked and generated files that forms name. */
+export async function findPickedForForms(): Promise<FileEntry[]> {
+  const keys = (await keysOfUnfinishedWork()).filter((key) => FORM_KEY.test(key));
+  const texts = Object.values(await phone.store.getMany(keys)).join();
+  return (await phone.files.exists(PICKED_FILES))
+    ? (await phone.files.list(PICKED_FILES)).filter(({ path, isFolder }) => isFolder && texts.includes(path))
+    : [];
+}
+
+/**
+ * Removes file paths from a backup's unfinished work, except for pictures of chats and what was picked for forms. Undefined
+ * if the text is damaged.
+ */
 export function withoutFiles(key: string, text: string): string | undefined {
   if (key.startsWith(DRAFT_IMAGE))
     return text === chatImageAddress(getFilenameWithExtFromPath(text)) ? text : undefined;

@@ -5,7 +5,7 @@ import { device } from '../../../tests/support/testDevice.ts';
 import {
   APP_DATA_PATH,
   CHAR_EXT_LOCAL_FILE_PATH_BASE,
-  CREATOR_PICTURES,
+  FORMER_CREATOR_PICTURES,
   LLAMACPP_LOG_PATH,
   LTM_PATH,
   PICKED_FILES,
@@ -121,15 +121,15 @@ test('clearing the caches spares what is being worked on', async () => {
   const card = `${TEMPORARY}/tavern_character_Kip.png`;
   await write(shared, card, `${TEMPORARY}/chat_history.txt`);
   for (const old of [shared, card]) await utimes(await device.context.appPaths.real(old), yesterday, yesterday);
-  const portraits = ['saved.jpg', 'draft.jpg'].map((name) => `${CREATOR_PICTURES}/${name}`);
-  await phone.files.makeFolder(CREATOR_PICTURES);
+  const portraits = ['saved.jpg', 'draft.jpg'].map((name) => `${FORMER_CREATOR_PICTURES}/${name}`);
+  await phone.files.makeFolder(FORMER_CREATOR_PICTURES);
   await write(...portraits);
   for (const old of portraits) await utimes(await device.context.appPaths.real(old), yesterday, yesterday);
   await phone.store.set('saved_cc_data', JSON.stringify({ imgUrl: portraits[1] }));
   await UserService.deleteOldPickedFiles();
   expect(await names(PICKED_FILES)).toEqual(['draft', 'now']);
-  expect(await names(CREATOR_PICTURES)).toEqual(['draft.jpg']);
-  await phone.files.delete(CREATOR_PICTURES);
+  expect(await names(FORMER_CREATOR_PICTURES)).toEqual(['draft.jpg']);
+  await phone.files.delete(FORMER_CREATOR_PICTURES);
   expect(await names(TEMPORARY)).toEqual(['chat_history.txt']);
   await UserService.clearChatHistory();
   expect(await names(TEMPORARY)).toEqual([]);

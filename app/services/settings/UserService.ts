@@ -4,8 +4,8 @@ import {
   APP_DATA_PATH,
   CACHES,
   CHAR_EXT_LOCAL_FILE_PATH_BASE,
-  CREATOR_PICTURES,
   DOCUMENTS,
+  FORMER_CREATOR_PICTURES,
   LLAMACPP_LOG_PATH,
   PICKED_FILES,
   RESIZED_PICTURES,
@@ -19,6 +19,7 @@ import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
 import { deleteUnusedPictures } from '../characters/unusedPictures.ts';
+import { CAMPAIGN_GAME } from '../chat/campaign/keptCampaign.ts';
 import { deleteDrafts } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../dreams/DreamService.ts';
@@ -69,6 +70,7 @@ export class UserService extends UserPreferences {
     await DreamService.forgetAll();
     await database.deleteAllChats();
     await deleteDrafts(...sessionIds);
+    await phone.store.remove(CAMPAIGN_GAME);
     await deleteAllFilesInFolder(LLAMACPP_LOG_PATH);
     // Cached prompts contain memories.
     await UserService.clearLLMCaches();
@@ -89,7 +91,7 @@ export class UserService extends UserPreferences {
   /** Deletes generated portraits, and copies of picked and of shared files, that are no longer needed. */
   static async deleteOldPickedFiles(): Promise<void> {
     const isNeeded = await neededFiles();
-    for (const folder of [PICKED_FILES, RESIZED_PICTURES, CREATOR_PICTURES]) {
+    for (const folder of [PICKED_FILES, RESIZED_PICTURES, FORMER_CREATOR_PICTURES]) {
       const files = (await phone.files.exists(folder)) ? await phone.files.list(folder) : [];
       for (const file of files) if (!isNeeded(file)) await phone.files.delete(file.path);
     }

@@ -15,6 +15,9 @@ test.each([
   ['api.test does not answer as a web server', 'api.test ne répond pas comme un serveur web'],
   ['The server answered 404 Not Found', 'Le serveur a répondu 404 Not Found'],
   ["Veyra isn't running.", 'Veyra n’est pas lancée.'],
+  ['No space left', 'Il n’y a plus de place'],
+  ['tiny.gguf does not exist', 'tiny.gguf n’existe pas'],
+  ['The archive is damaged: a/b.txt', 'L’archive est endommagée: a/b.txt'],
   ['401 Go away', '401 Go away'],
   ['It took too long.', 'It took too long.'],
 ])('"%s" is told as "%s"', (message, told) => expect(translateError(new Error(message))).toBe(told));

@@ -46,6 +46,16 @@ const DEVICE_FAILURES = [
   'The server answered {{status}}',
   'This PDF holds more than can be read.',
   'This PDF is protected by a password.',
+  'No space left',
+  '{{file}} does not exist',
+  'The file is too large',
+  'The archive is damaged',
+  'The archive is protected by a password',
+  'The language model has stopped. Open the chat again to go on.',
+  'The picture could not be described: the model that sees it stopped.',
+  'There is not enough memory for this picture.',
+  'The browser refused to copy the text.',
+  'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found',
 ];
 
 /** "api.test:80" or "404", but no other word. */
@@ -56,7 +66,7 @@ export function translateError(error: unknown): string {
   const message = messageOf(error);
   for (const text of DEVICE_FAILURES) {
     const [before = '', name = '', after = ''] = text.split(/\{\{|\}\}/);
-    const [piece = ''] = HOST_OR_NUMBER.exec(message.slice(before.length)) ?? [];
+    const [piece = ''] = (name && HOST_OR_NUMBER.exec(message.slice(before.length))) || [];
     const said = before + piece + after;
     if (message.startsWith(said)) return t(text, { [name]: piece }) + message.slice(said.length);
   }

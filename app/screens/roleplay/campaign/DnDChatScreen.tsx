@@ -14,7 +14,6 @@ import { goBackOrHome } from '../../../components/navigation/goBackOrHome.ts';
 import { openRequestedScreen } from '../../../components/navigation/openRequestedScreen.ts';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { useExitConfirmation } from '../../../components/navigation/useExitConfirmation.ts';
-import { useReloadWarning } from '../../../components/navigation/useReloadWarning.web.ts';
 import { DarkOverlay } from '../../../components/pictures/DarkOverlay.tsx';
 import { Gradient } from '../../../components/pictures/Gradient.tsx';
 import { t } from '../../../i18n/translation.ts';
@@ -39,7 +38,6 @@ export default function DnDChatScreen({ navigation, route }: ScreenProps<'DnDCha
   useEffect(() => navigation.addListener('focus', () => void game.comeBack()), [game, navigation]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   useExitConfirmation(navigation, game, false);
-  useReloadWarning(useStore(game.store, ({ entries }) => entries.length > 1));
   return (
     <Screen>
       <Gradient colors={eveningSky} style={StyleSheet.absoluteFill} />

@@ -11,6 +11,7 @@ import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { Campaign } from '../../../services/chat/campaign/Campaign.ts';
 import { DnDService } from '../../../services/chat/campaign/DnDService.ts';
+import { readKeptGame } from '../../../services/chat/campaign/keptCampaign.ts';
 import { SAMPLE_CAMPAIGNS } from '../../../services/chat/campaign/SAMPLE_CAMPAIGNS.ts';
 import { Tabs } from '../Tabs.tsx';
 import { CampaignCard } from './CampaignCard.tsx';
@@ -27,6 +28,12 @@ export default function DnDScreen({ navigation }: ScreenProps<'DnDScreen'>) {
   useEffect(() => {
     DnDService.loadAllCampaigns().then(setOwn, console.error);
   }, []);
+  useEffect(() => {
+    readKeptGame().then((game) => {
+      const hasBegun = game && game.entries.length > 1;
+      if (hasBegun && navigation.isFocused()) navigation.navigate('DnDChatScreen', { campaign: game.campaign });
+    }, console.error);
+  }, [navigation]);
   const campaigns = tab === 'my' ? own : SAMPLE_CAMPAIGNS;
   return (
     <Screen picture="default_character_bg.jpg">

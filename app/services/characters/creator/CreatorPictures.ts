@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { CREATOR_PICTURES } from '../../../config/folders.ts';
+import { PICKED_FILES } from '../../../config/folders.ts';
 import { SD_MODELS, type SDModel } from '../../../models/SDModels.ts';
 import { findDefaultModel, generateForForm } from '../../imagegen/generateForForm.ts';
 import { ImageGenService } from '../../imagegen/ImageGenService.ts';
@@ -58,8 +58,9 @@ export class CreatorPictures {
         onStatus: (status) => this.state.setState({ status }),
       });
       // Moved out of the cache, which is emptied before the next picture.
-      const picture = `${CREATOR_PICTURES}/${crypto.randomUUID()}-${lastPart(file)}`;
-      await phone.files.makeFolder(CREATOR_PICTURES);
+      const folder = `${PICKED_FILES}/${crypto.randomUUID()}`;
+      const picture = `${folder}/${lastPart(file)}`;
+      await phone.files.makeFolder(folder);
       await phone.files.move(file, picture);
       await creator.addPicture({ [which]: picture });
     });

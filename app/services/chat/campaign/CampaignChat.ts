@@ -4,6 +4,8 @@ import { deviceEvents } from '../../deviceEvents.ts';
 import { createSimpleCharacter } from '../../roleplay/createSimpleCharacter.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { translateError } from '../../utils/alerts.ts';
+import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
+import { areObjectsEqual } from '../../utils/values.ts';
 import type { ChatService } from '../ChatService.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
 import { Chat } from '../turns/Chat.ts';
@@ -12,6 +14,7 @@ import { type ChatState, NEW_CHAT } from '../turns/ChatState.ts';
 import { followSampler, readPreferences } from '../turns/preferences.ts';
 import { UserEngine } from '../turns/UserEngine.ts';
 import type { Campaign } from './Campaign.ts';
+import { CAMPAIGN_GAME, readKeptGame } from './keptCampaign.ts';
 import {
   buildTurnPrompt,
   type CampaignParticipant,
@@ -36,11 +39,11 @@ const START: CampaignState = {
   doing: 'Loading model',
 };
 
-/** Games whose screen was closed without the user's consent, by a failed check of the lock. The screen opens again. */
-const interrupted = new WeakMap<Campaign, Pick<CampaignState, 'entries' | 'inputText'>>();
-
-/** Nothing of a game is stored. */
+/** Only the running game is stored, and not as messages. */
 class CampaignCore extends ChatCore<CampaignState> {
+  /** The user has agreed to end the game. */
+  isOver = false;
+
   override setInput(inputText: string): void {
     this.set({ inputText });
   }
@@ -49,8 +52,10 @@ class CampaignCore extends ChatCore<CampaignState> {
     return this.state.entries.length > 1 && super.preventsLeaving(leave);
   }
 
-  override askToLeave(): Promise<number> {
-    return this.ask('Confirm Exit', "This game isn't saved. Leave it?", ['Cancel', 'OK']);
+  override async askToLeave(): Promise<number> {
+    const pressed = await this.ask('Confirm Exit', "This game isn't saved. Leave it?", ['Cancel', 'OK']);
+    this.isOver = pressed === 1;
+    return pressed;
   }
 }
 
@@ -58,9 +63,10 @@ class CampaignCore extends ChatCore<CampaignState> {
  * A tabletop game. The game master speaks after each player: the user, DM, 1, DM, 2, DM, and round again. An entry's
  * `characterId` is the participant's id.
  */
-export class CampaignChat extends Chat<CampaignState> {
+export class CampaignChat extends Chat<CampaignState, CampaignCore> {
   readonly participants: readonly CampaignParticipant[];
   private readonly userEngine = new UserEngine();
+  private readonly kept = new UnsavedDraft(CAMPAIGN_GAME);
   /** The player who speaks after the game master. */
   private nextId = USER;
   /** What has been said since the engine spoke last. */
@@ -76,8 +82,7 @@ export class CampaignChat extends Chat<CampaignState> {
     super(new CampaignCore(`dnd${DM}`, START, options));
     const { core } = this;
     this.participants = listParticipants(campaign.players);
-    core.set(interrupted.get(campaign) ?? { entries: [core.newMessage(String(DM), campaign.firstMessage)] });
-    interrupted.delete(campaign);
+    core.set({ entries: [core.newMessage(String(DM), campaign.firstMessage)] });
     core.engine.client = {
       prepareStart: () => this.prepareStart(),
       onLoaded: () => this.onLoaded(),
@@ -87,14 +92,14 @@ export class CampaignChat extends Chat<CampaignState> {
     };
   }
 
-  override close(): Promise<void> {
-    const { core, campaign } = this;
-    if (!core.isClosed && core.leaveGuard) {
-      this.giveUp();
-      const { entries, inputText } = core.state;
-      interrupted.set(campaign, { entries, inputText });
-    }
-    return super.close();
+  /** The game is kept, unless the user has agreed to end it. */
+  override async close(): Promise<void> {
+    const { core, kept } = this;
+    if (core.isClosed) return;
+    this.giveUp();
+    const closed = super.close();
+    await (core.isOver ? kept.delete() : kept.flush());
+    await closed;
   }
 
   /** The user is back from other screens, where they may have changed the engine. */
@@ -140,7 +145,23 @@ export class CampaignChat extends Chat<CampaignState> {
     core.resources.add(TaskMgrService.pauseBackgroundTasks());
     core.resources.add(followSampler(() => this.comeBack()));
     this.applyPreferences(await readPreferences());
+    await this.goOn();
     await this.startEngine();
+  }
+
+  private async goOn(): Promise<void> {
+    const { core, campaign, kept } = this;
+    const game = await readKeptGame();
+    if (game && areObjectsEqual(game.campaign, campaign)) {
+      core.set({ entries: game.entries });
+      core.putBack(game.inputText);
+      this.takeBack();
+    }
+    const keep = ({ entries, inputText }: CampaignState, before: CampaignState) => {
+      if (entries === before.entries && inputText === before.inputText) return;
+      kept.save(() => ({ campaign, entries, inputText }));
+    };
+    core.resources.add(core.store.subscribe(keep));
   }
 
   protected override refreshLists(): void {
@@ -260,17 +281,22 @@ export class CampaignChat extends Chat<CampaignState> {
     return this.ask();
   }
 
-  /** It is the user's turn again. An unanswered message moves back into the message field. */
+  /** It is the user's turn again. */
   private giveUp(): void {
     const { core } = this;
     if (core.isClosed) return;
     this.commit();
-    const [newest, ...before] = core.state.entries;
-    if (newest?.characterId === String(USER)) {
-      core.set({ entries: before });
-      core.putBack(newest.message);
-    }
+    this.takeBack();
     core.set({ speakerId: USER });
     core.move('turn over');
+  }
+
+  /** An unanswered message moves back into the message field. */
+  private takeBack(): void {
+    const { core } = this;
+    const [newest, ...before] = core.state.entries;
+    if (newest?.characterId !== String(USER)) return;
+    core.set({ entries: before });
+    core.putBack(newest.message);
   }
 }

@@ -51,6 +51,7 @@ beforeEach(async () => {
   alerts.mockClear();
   vi.spyOn(phone.alerts, 'show').mockImplementation(alerts as never);
   vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await phone.store.remove('campaign_game');
   await useCloud();
 });
 afterAll(() => server.close());
@@ -222,6 +223,44 @@ test('after a failed check of the lock the game goes on, but not after the user 
   const { log, game: last } = await play(campaign);
   expect(log()).toHaveLength(1);
   await last.close();
+});
+
+test('a game that a reload has cut off goes on, and what got no answer is back in the field', async () => {
+  const { say, game } = await play(newSample());
+  server.willAnswer('Cold water', { pieces: ['A fish'], pauseMs: 1500 });
+  await say('I dive');
+  game.setInput('I swim');
+  void game.sendMessage();
+  const stored = await vi.waitFor(async () => {
+    const text = await phone.store.get('campaign_game');
+    expect(text).toContain('I swim');
+    return text;
+  });
+  await game.close();
+  await phone.store.set('campaign_game', stored ?? '');
+
+  const again = await play(newSample());
+  expect([again.log().slice(1), again.state().inputText]).toEqual([['0: I dive', '-1: Cold water'], 'I swim']);
+  await again.game.close();
+});
+
+test('a game outlives that its screen gives way to the choice of a model', async () => {
+  const { say, game } = await play(newSample());
+  server.willAnswer('Cold water');
+  await say('I dive');
+  await game.close();
+  await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath: '/documents/gone.gguf' });
+  const onRequest = vi.fn();
+  const stuck = new CampaignChat(newSample(), { onRequest });
+  await stuck.open();
+  await vi.waitFor(() =>
+    expect(onRequest).toHaveBeenCalledWith({ kind: 'replace', screen: 'InferenceSettingsScreen' }),
+  );
+  await stuck.close();
+  await useCloud();
+  const again = await play(newSample());
+  expect(again.log().slice(1)).toEqual(['0: I dive', '-1: Cold water']);
+  await again.game.close();
 });
 
 test('after a failure the text is back in the field, and can be sent again', async () => {
