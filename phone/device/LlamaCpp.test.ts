@@ -229,7 +229,13 @@ describe('a chat', () => {
     const sessionFile = '/caches/sessions/forgotten';
     const chat = await new Chat({ sessionFile }).start();
     await chat.ask('My name is Tom');
-    await rm(await real(sessionFile), { force: true });
+    const file = await real(sessionFile);
+    // By this time others know whether it may hold a text.
+    const { mtimeMs } = await stat(file);
+    await pause(20);
+    await chat.ask('Tell me a joke');
+    expect((await stat(file)).mtimeMs).toBeGreaterThan(mtimeMs);
+    await rm(file, { force: true });
     expect(await chat.ask('What is my name?')).toBe('Your name is Tom.');
     await chat.command('KILL');
     await vi.waitFor(async () => expect(await readFile(await real(chat.options.logFile), 'utf8')).toContain('closed'));

@@ -11,6 +11,8 @@ import { readCacheSize } from '../../services/history/storedChats.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { shownAddress } from '../../services/utils/paths.ts';
 
+const INTERNAL = ['attached', 'sharedMarks'];
+
 /** Details of a chat, such as its engine. */
 export function ChatDetails({ entry, onClose }: { entry: DrawerEntry; onClose: () => void }) {
   const [size, setSize] = useState<number>();
@@ -31,7 +33,7 @@ export function ChatDetails({ entry, onClose }: { entry: DrawerEntry; onClose: (
       <View style={styles.facts}>
         <Fact name={t('Cache file size:')} value={size === undefined ? '' : formatBytes(size)} />
         {Object.entries(entry.metaData ?? {})
-          .filter(([key]) => key !== 'sharedMarks')
+          .filter(([key]) => !INTERNAL.includes(key))
           .map(([key, value]) => (
             <Fact
               key={key}

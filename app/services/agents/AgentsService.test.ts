@@ -663,7 +663,7 @@ test('A request that was stopped before its answer is sent again by a changed me
   expect(got).toHaveLength(2);
 });
 
-test('A posted message that comes back is posted again with what the user adds, but not with another that came back', async () => {
+test('Of a posted message that comes back only what the user adds is posted, and not another that came back', async () => {
   alerts.mockResolvedValueOnce(1);
   const got: string[] = [];
   const { url } = await localServer(async (request, response) => {
@@ -679,7 +679,10 @@ test('A posted message that comes back is posted again with what the user adds, 
   expect((await say(service, 'Dear diary,\nAre you there?', { returned: both })).output).toBe('Written');
   expect(got).toEqual(['Dear diary,']);
   await say(service, 'Dear diary,\nI ate a cake.', { returned });
-  expect(got).toEqual(['Dear diary,', 'Dear diary,\nI ate a cake.']);
+  expect(got).toEqual(['Dear diary,', 'I ate a cake.']);
+  const longer = await returnedWork({ sessionId: 'session' }, 'Dear diary,\nI ate a cake.');
+  await say(service, 'Dear diary,\nI ate a cake.\nIt was good.', { returned: longer });
+  expect(got.slice(2)).toEqual(['It was good.']);
 });
 
 test('An agent that reacts to replies answers one of them in a turn, and none because of a date or a voice', async () => {

@@ -191,13 +191,14 @@ export class AgentsService {
     const cards: InterimResult[] = [];
     let results: ToolResult[] | undefined;
     try {
-      const { done, rest } = separateDone(text, same ? '' : (context.returned ?? ''));
+      const { done, rest, heard } = separateDone(text, same ? '' : (context.returned ?? ''));
       const known = done.flatMap((work) => work.results ?? []);
       const show: OnAgentStatus = (status, tool, items) => {
         cards.push(...(items ?? []));
         progress(status, tool, items);
       };
-      const found = rest ? await this.actOn(rest, { ...context, isRegenerated: same !== undefined }, show) : [];
+      const runContext = { ...context, isRegenerated: same !== undefined };
+      const found = rest ? await this.actOn(heard, rest, runContext, show) : [];
       const others = returned.filter((work) => work !== same);
       results = tellOfEarlier(others, [...known, ...found], progress);
       return results;
@@ -214,7 +215,13 @@ export class AgentsService {
     }
   }
 
-  private async actOn(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
+  /** `input`: the part of the text that the agent's tools get. */
+  private async actOn(
+    text: string,
+    input: string,
+    context: AgentExecutionContext,
+    progress: OnAgentStatus,
+  ): Promise<ToolResult[]> {
     const runContext = this.getAgentExecutionContext(text, context);
     const called = await this.calls.carryOut(text, runContext, { found: {} }, progress);
     if (called) return [called.result];
@@ -226,7 +233,7 @@ export class AgentsService {
       return output ? [{ output }] : [];
     }
     if (meaning === 'no time') return [{ output: this.reader.open?.agent.needsClockTime ? NO_TIME : NO_DAY }];
-    if (meaning) return this.fulfil(meaning, text, runContext, progress);
+    if (meaning) return this.fulfil(meaning, input, runContext, progress);
     const missing = await describeUnservedWish(said, this.agents, !this.agentIds);
     return missing ? [{ output: missing }] : [];
   }

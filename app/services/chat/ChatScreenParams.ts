@@ -1,6 +1,13 @@
 import type { Character } from '../../models/characters/Character.ts';
 import type { ChatType } from '../../models/promptFormats.ts';
 
+/** A document that the user or an agent has added to the chat. */
+export interface AttachedDocument {
+  id: number;
+  /** Time of the message with which it came. */
+  sentAt?: number;
+}
+
 /** Parameters of the route. */
 export interface ChatScreenParams {
   sessionId: string;
@@ -20,10 +27,11 @@ export interface ChatScreenParams {
   chatType: ChatType;
   chatName: string;
   character: Character;
-  /** Attached documents are added while the chat is open. */
-  referenceIds: number[];
-  /** The documents with which the chat was started. */
+  /** The character's documents, or those that the chat is about. */
+  referenceIds: readonly number[];
+  /** The documents that the chat is about. */
   topicIds?: readonly number[];
+  attached?: readonly AttachedDocument[] | undefined;
   rolePlayId: number | null;
   non_interactive: boolean;
   forceUseSession?: boolean;

@@ -140,6 +140,10 @@ export class ChatTables extends Repository {
     return this.write('UPDATE ChatHistoryGroup SET Name = ? WHERE SessionId = ?', name, sessionId);
   }
 
+  updateChatHistoryGroupMetaData(sessionId: string, metaData: string): Promise<ResultSet[]> {
+    return this.write('UPDATE ChatHistoryGroup SET MetaData = ? WHERE SessionId = ?', metaData, sessionId);
+  }
+
   deleteAllChatHistoryGroups(): Promise<ResultSet[]> {
     return this.write('DELETE FROM ChatHistoryGroup');
   }

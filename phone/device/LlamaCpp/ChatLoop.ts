@@ -9,7 +9,7 @@ import { acquireModel, identifyModel } from './models.ts';
 import { planStart } from './planStart.ts';
 import { holdsQuestion } from './promptLayout.ts';
 import { type ChatOptions, type Command, OUT_OF_MEMORY, type Report } from './protocol.ts';
-import { announceState, fingerprint, isStateWanted, readStoredState } from './stateFile.ts';
+import { announceState, fingerprint, isStateWanted, markAsUsed, readStoredState } from './stateFile.ts';
 import { takeInput } from './takeInput.ts';
 
 interface Input extends Extract<Command, { kind: 'input' }> {
@@ -137,7 +137,7 @@ export class ChatLoop {
     const { mode } = input;
     if (input.mustFit && !this.takes(conversation, tokenizer, input)) return;
     let reply: Reply | undefined;
-    if (!this.isTalk) await this.beginTalk();
+    await (this.isTalk ? markAsUsed(options.sessionFile) : this.beginTalk());
     try {
       let { text } = input;
       try {

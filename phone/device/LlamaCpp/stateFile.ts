@@ -69,8 +69,8 @@ export async function markAsUsed(file: string): Promise<void> {
 }
 
 /**
- * Until a talk's state is stored at its end, an empty file stands for it. Whoever deletes texts deletes the states that may
- * hold them: if the file is gone by then, nothing is stored.
+ * Until a talk's state is stored at its end, an empty file stands for it, with the time of the newest message. Whoever deletes
+ * texts deletes the states that may hold them: if the file is gone by then, nothing is stored.
  */
 export async function announceState(file: string): Promise<void> {
   // If this fails, the next start only takes longer.

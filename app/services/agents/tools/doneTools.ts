@@ -79,21 +79,24 @@ export function beginWork(context: AgentExecutionContext, returned: DoneWork[], 
 }
 
 /**
- * Messages that came back are sent as one. Gives the works of those that are done, and the text of the rest. When the user has
- * added something, that may belong to what was posted: then only what has a card, such as a timer, counts as done.
+ * Messages that came back are sent as one. Gives the works of those that are done, and the text of the `rest`. What the user has
+ * added may belong to what was posted: then agents find their words in `heard`, which still contains that. What has a card,
+ * such as a timer, is complete.
  */
-export function separateDone(text: string, returned: string): { done: DoneWork[]; rest: string } {
+export function separateDone(text: string, returned: string): { done: DoneWork[]; rest: string; heard: string } {
   const marks = returned.split('\n').filter((line) => !line.startsWith('{'));
   const isUnchanged = !ownWords({ message: text, displayMsg: null }, marks.join('\n'));
   let rest = `\n${text}\n`;
+  let heard = rest;
   const done = readWorks(returned).filter((work) => {
     const lines = `\n${work.text}\n`;
-    const isDone = work.results && Object.values(work.tools).some(({ card }) => card || isUnchanged);
-    if (!isDone || !rest.includes(lines)) return false;
+    const tools = Object.values(work.tools);
+    if (!work.results || !tools.length || !rest.includes(lines)) return false;
     rest = rest.replace(lines, () => '\n');
+    if (isUnchanged || tools.some(({ card }) => card)) heard = heard.replace(lines, () => '\n');
     return true;
   });
-  return { done, rest: done.length ? rest.trim() : text };
+  return done.length ? { done, rest: rest.trim(), heard: heard.trim() } : { done, rest: text, heard: text };
 }
 
 /** For an unanswered message that comes back: the works that belong to its words, and the marks of these. */

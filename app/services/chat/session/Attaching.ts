@@ -9,6 +9,7 @@ import { mayReplace, translateError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { discardPicked, requirePicture } from '../../utils/pickedImages.ts';
 import { tryDecodeURIComponent } from '../../utils/text.ts';
+import { attachDocument } from './attachedDocuments.ts';
 import { canShowPictures, tellLater } from './canShowPictures.ts';
 import { discardAttached } from './chatImages.ts';
 import { findReferences } from './makeHelpers.ts';
@@ -63,12 +64,10 @@ export class Attaching {
     return true;
   }
 
-  /** The character knows this document as long as the chat is open. */
   async attachReference({ id, originalFilename }: ReferenceDocument): Promise<boolean> {
-    const references = await this.findReferences();
-    if (!references) return false;
-    await references.addLorebook(id);
+    if (!(await this.findReferences())) return false;
     const { core } = this;
+    await attachDocument(core, { id });
     const card = {
       title: tryDecodeURIComponent(originalFilename),
       icon: 'apps/references/icon.webp',

@@ -23,6 +23,7 @@ import { rememberDone } from '../../agents/tools/doneTools.ts';
 import { SIGN_IN_FIRST } from '../../cloud/withAccount.ts';
 import { Database } from '../../database/Database.ts';
 import type { UserCharacterV2Input } from '../../database/DBCharacterService.ts';
+import type { Memory } from '../../database/DBMemoryService.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { DreamService } from '../../dreams/DreamService.ts';
 import { unreadEntry } from '../../history/DrawerEntry.ts';
@@ -891,6 +892,24 @@ test('memories know what fits into the context, and a failure of theirs stops no
   expect(chat.room()).toBeGreaterThan(10_000);
   expect(chat.room()).toBeLessThan(100_000);
   expect(catchUp).toHaveBeenCalledWith(params.sessionId);
+});
+
+test('a deleted memory with which a chat began is not told again when the engine starts anew', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['LongTermMemoryScreen']);
+  standIn({ BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never } });
+  const { MEMORY } = await Database.getInstance();
+  const text = { rawText: 'User: Bosun is ill.', summary: 'Bosun is ill.', knowledgeGraphJSON: null };
+  const [now, characterId] = [Date.now(), VEYRA.id];
+  await MEMORY.insertMemory({ sessionId: 'earlier', minTimestamp: now, maxTimestamp: now, characterId, ...text });
+  const session = await open(await newChat());
+  await say(session, 'Hello');
+  const systemText = () => server.requests.at(-1)?.body.messages[0].content;
+  expect(systemText()).toContain('Bosun');
+  const [memory] = await MEMORY.findMemoriesByCharacterId(characterId, { limit: 1 });
+  await LongTermMemoryService.forget(memory as Memory);
+  await session.selectInferenceSettings({ ...session.store.getState().inferenceSettings, apiModel: 'other' });
+  await say(session, 'Hello again');
+  expect(systemText()).not.toContain('Bosun');
 });
 
 test('a chat that asks for the documents mini-app uses it once it is there', async () => {

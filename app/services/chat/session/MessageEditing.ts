@@ -51,6 +51,7 @@ export class MessageEditing {
     if (await database.findChatHistoryGroupBySessionId(core.params.sessionId)) return;
     core.isOpened = false;
     core.isStored = false;
+    core.params = { ...core.params, attached: undefined };
     core.saver.abandon();
     await core.changeMessages(async () => {});
     await reloadPage(core);

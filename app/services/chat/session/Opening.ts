@@ -13,6 +13,7 @@ import type { Substitute } from '../turns/ChatEngine.ts';
 import { joinMarks } from '../turns/Draft.ts';
 import { showWallpaper } from '../turns/preferences.ts';
 import { applyPreferences } from './applyPreferences.ts';
+import { takeInAttached } from './attachedDocuments.ts';
 import { deleteUnusedChatImages, unsentOf } from './chatImages.ts';
 import { setBackground } from './expressions.ts';
 import { makeTalkHelpers } from './makeHelpers.ts';
@@ -83,6 +84,7 @@ export class Opening {
       const { aboutDocuments } = await import('../../references/library/aboutDocuments.ts');
       core.params = await aboutDocuments(core.params, topicIds);
     }
+    await takeInAttached(core, stored);
     await this.show(stored);
     if (core.isClosed) return;
     if (core.state.entries.length) await storeSession(core, database);

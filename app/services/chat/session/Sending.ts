@@ -8,6 +8,7 @@ import { continueOnFailure } from '../turns/continueOnFailure.ts';
 import type { AttachedFile } from '../turns/Draft.ts';
 import { alertRequestFailure } from '../turns/engineFailures.ts';
 import { buildAgentContext } from './agentContext.ts';
+import { attachDocument } from './attachedDocuments.ts';
 import { canShowPictures } from './canShowPictures.ts';
 import { chatImageAddress, copyChatImage, discardAttached } from './chatImages.ts';
 import { dropPrepared } from './chatMemories.ts';
@@ -149,7 +150,7 @@ export class Sending {
           const hasInContext = (part: string) => sent.includes(part) || this.reading.hasInContext(part);
           return continueOnFailure(core, () => references.getContext(text, { ...this.reading, hasInContext }));
         },
-        addDocument: (id) => references.addLorebook(id),
+        addDocument: (id) => attachDocument(core, { id, sentAt: entry.timestamp }),
       },
       agentsService: agents,
       agentContext: { ...buildAgentContext(core, false), returned },

@@ -4,6 +4,7 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatReferences } from '../../subsystems.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { continueOnFailure } from '../turns/continueOnFailure.ts';
+import { attachedIds } from './attachedDocuments.ts';
 import { catchUpMemories } from './chatMemories.ts';
 import type { SessionCore } from './SessionCore.ts';
 
@@ -44,7 +45,8 @@ async function makeTranslators(core: SessionCore): Promise<void> {
 export async function findReferences(core: SessionCore): Promise<ChatReferences | undefined> {
   const { helpers, params } = core;
   if (!helpers.references && (await UserSettingsService.getEnabledApps()).includes('ReferencesAppScreen')) {
-    await continueOnFailure(core, () => helpers.makeReferences(params.referenceIds));
+    const ids = new Set([...params.referenceIds, ...attachedIds(params)]);
+    await continueOnFailure(core, () => helpers.makeReferences([...ids]));
   }
   return helpers.references;
 }
@@ -54,6 +56,8 @@ export async function makeMemories(core: SessionCore, history: ChatHistoryEntry[
   const { helpers, state, rules, params } = core;
   const { id } = params.character;
   await findReferences(core);
+  // The user may have deleted or corrected it since.
+  if (core.firstMemory) core.firstMemory = await (await core.database()).MEMORY.findMemoryById(core.firstMemory.id);
 
   const settings = await UserSettingsService.getMultipleSettings([
     UserSettingKey.LTM_DISABLED_CHAR_IDS,

@@ -4,7 +4,7 @@ import type { SessionCore } from './SessionCore.ts';
 
 /** Writes the row by which the chat is listed and opened again. */
 export async function storeSession(core: SessionCore, database: Database): Promise<void> {
-  const { params, state } = core;
+  const { params } = core;
   const earlier = await database.findChatHistoryGroupBySessionId(params.sessionId);
   await database.insertOrUpdateChatHistoryGroup({
     sessionId: params.sessionId,
@@ -15,12 +15,21 @@ export async function storeSession(core: SessionCore, database: Database): Promi
     overrideScene: params.overrideScene,
     created: Date.now(),
     roleplayId: earlier?.roleplayId ?? null,
-    metaData: JSON.stringify({
-      modelPath: shownAddress(state.inferenceSettings.modelPath),
-      referenceIds: params.topicIds,
-      sharedMarks: params.sharedMarks || undefined,
-    }),
+    metaData: metaDataOf(core),
   });
   // Not before: a chat without its row counts as deleted.
   core.isStored = true;
 }
+
+/** Changes nothing if the chat isn't stored yet, or was deleted. */
+export async function storeMetaData(core: SessionCore): Promise<void> {
+  if (core.isStored) await (await core.database()).updateChatHistoryGroupMetaData(core.sessionId, metaDataOf(core));
+}
+
+const metaDataOf = ({ params, state }: SessionCore) =>
+  JSON.stringify({
+    modelPath: shownAddress(state.inferenceSettings.modelPath),
+    referenceIds: params.topicIds,
+    attached: params.attached?.length ? params.attached : undefined,
+    sharedMarks: params.sharedMarks || undefined,
+  });

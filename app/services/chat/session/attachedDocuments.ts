@@ -1,0 +1,32 @@
+import { readMetaData } from '../../history/DrawerEntry.ts';
+import type { AttachedDocument, ChatScreenParams } from '../ChatScreenParams.ts';
+import type { SessionCore } from './SessionCore.ts';
+import type { StoredChat } from './storedChat.ts';
+import { storeMetaData } from './storeSession.ts';
+
+export const attachedIds = ({ attached = [] }: ChatScreenParams) => [...new Set(attached.map(({ id }) => id))];
+
+/** The character knows this document from now on, also when the chat is opened again. */
+export async function attachDocument(core: SessionCore, document: AttachedDocument): Promise<void> {
+  await core.helpers.references?.addLorebook(document.id);
+  core.params = { ...core.params, attached: [...(core.params.attached ?? []), document] };
+  await storeMetaData(core);
+}
+
+/**
+ * When the chat opens. Deleted documents are left out, and those whose message was deleted or goes back into the message
+ * field: there the user may remove the document.
+ */
+export async function takeInAttached(core: SessionCore, { group, unanswered }: StoredChat): Promise<void> {
+  const attached = readMetaData(group?.metaData ?? null)?.attached ?? core.params.attached;
+  if (!Array.isArray(attached)) return;
+  const database = await core.database();
+  const left: AttachedDocument[] = [];
+  for (const document of attached as AttachedDocument[]) {
+    const { id, sentAt } = document;
+    const [message] = sentAt ? await database.findChatHistoryBySessionId(core.sessionId, sentAt - 1, sentAt) : [];
+    const hasMessage = !sentAt || (message && message.id !== unanswered?.id);
+    if (hasMessage && (await database.REFERENCES.findReferenceById(id))) left.push(document);
+  }
+  core.params = { ...core.params, attached: left };
+}
