@@ -107,7 +107,7 @@ const styles = StyleSheet.create({
   lowWithBadge: { paddingTop: 36, paddingBottom: space.m },
   card: {
     width: '85%',
-    minWidth: 280,
+    minWidth: 'min(280px, 96%)' as unknown as number,
     maxWidth: 420,
     maxHeight: '100%',
     paddingTop: space.xl,

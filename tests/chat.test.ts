@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { DEFAULT_INFERENCE_SETTINGS } from '../app/models/User.ts';
 import { RunningApp } from './support/app.ts';
@@ -395,4 +396,18 @@ it('a notification of another chat opens it without a question', async () => {
   await messages().last().getByText('Beep!').waitFor();
   await expect.poll(() => app.page.getByTestId('ChatScreen').count()).toBe(1);
   expect(await app.page.getByText('Confirm Exit').count()).toBe(0);
+});
+
+it('at a zoom of 200 % the message field has room for words, and dialogs fit', async () => {
+  const { page } = app;
+  const size = page.viewportSize() ?? { width: 0, height: 0 };
+  const widthOf = async (element: Locator) => (await element.boundingBox())?.width;
+  await openChat(NEW_CHAT);
+  await page.setViewportSize({ width: 206, height: 458 });
+  await expect.poll(() => widthOf(field())).toBeGreaterThan(100);
+  await say('See [more](https://example.org)');
+  await page.getByRole('link', { name: 'more' }).click();
+  expect(await widthOf(page.getByRole('dialog').getByText('Open Page'))).toBeLessThan(206);
+  await button('Cancel').click();
+  await page.setViewportSize(size);
 });

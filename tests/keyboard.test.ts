@@ -72,6 +72,8 @@ it('goes back to where the user was when an alarm is stopped', async () => {
   await app.page.evaluate(() =>
     veyraPhone.notices.show({ title: 'Tea', category: 'alarm', channelId: 'veyra-events', importance: 4 }),
   );
+  // Its card covers no button of the screen's header.
+  await app.page.getByRole('button', { name: 'Back' }).last().click({ trial: true });
   await app.page.getByRole('button', { name: 'Stop' }).press('Enter');
   await isAt('Advanced Settings');
 });

@@ -449,6 +449,14 @@ it('says in plain words why a model can not be used, and harms no other chat', a
   await writeFile(await real('/documents/half.gguf'), whole.subarray(0, whole.length / 2));
   await writeFile(await real('/documents/almost.gguf'), whole.subarray(0, -1000));
   await writeFile(await real('/documents/hollow.gguf'), Buffer.concat([whole.subarray(0, 8), Buffer.alloc(5000)]));
+  await writeFile(await real('/documents/gap.gguf'), Buffer.concat([whole.subarray(0, 9000), Buffer.alloc(500_000)]));
+  // Far more entries and dimensions than the file has room for.
+  const endless = Buffer.from(whole);
+  endless.writeUInt32LE(2 ** 30, whole.indexOf('tokenizer.ggml.token_type') + 'tokenizer.ggml.token_type'.length + 8);
+  await writeFile(await real('/documents/endless.gguf'), endless);
+  const deep = Buffer.from(whole);
+  deep.writeUInt32LE(2 ** 31, whole.indexOf('token_embd.weight') + 'token_embd.weight'.length);
+  await writeFile(await real('/documents/deep.gguf'), deep);
   const kind = { 'general.architecture': { type: 'string', value: 'llama' } } as const;
   writeGguf(await real('/documents/old.gguf'), { ...kind, 'general.file_type': { type: 'uint32', value: 33 } }, []);
   writeGguf(await real('/documents/new.gguf'), { 'general.architecture': { type: 'string', value: 'unheard' } }, []);
@@ -459,6 +467,9 @@ it('says in plain words why a model can not be used, and harms no other chat', a
     half: 'completely',
     almost: 'completely',
     hollow: 'completely',
+    gap: 'completely',
+    endless: 'completely',
+    deep: 'completely',
     old: 'Q4_0_4_4',
     new: '"unheard"',
   };

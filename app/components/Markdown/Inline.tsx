@@ -4,6 +4,8 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colour, type } from '../../../design/theme.ts';
 import { OWN_HOSTS } from '../../../phone/ports/links.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
+import { isConfirmed } from '../../services/utils/alerts.ts';
+import { beginningAndEnd, tryDecodeURIComponent } from '../../services/utils/text.ts';
 import type { MathToken } from './parse.ts';
 import type { MarkdownStyles } from './styles.ts';
 import { Tex } from './Tex.web.tsx';
@@ -14,6 +16,9 @@ const isLink = (address: string) => /^(https?:\/\/|mailto:|sms:)/i.test(address)
 /** One of these addresses could control the app, so the browser gets no link to them. */
 const isOnThisMachine = (address: string) => URL.canParse(address) && OWN_HOSTS.includes(new URL(address).hostname);
 
+/** How many characters the question shows. */
+const SHOWN_OF_ADDRESS = 200;
+
 const NAMED_PAGE = /(?:https?:\/\/|\bwww\.)[\p{L}\p{N}.-]*[\p{L}\p{N}]/iu;
 const hostOf = (address: string) => URL.canParse(address) && new URL(address).hostname.replace(/^www\./, '');
 
@@ -21,6 +26,19 @@ const hostOf = (address: string) => URL.canParse(address) && new URL(address).ho
 function deceives(text: string, address: string): boolean {
   const [named] = NAMED_PAGE.exec(text) ?? [];
   return named !== undefined && hostOf(named.replace(/^www/i, 'https://www')) !== hostOf(address);
+}
+
+const bare = (address: string) => address.replace(/^https?:\/\//i, '').replace(/\/$/, '');
+
+/** Asks first if the link's text hides its address, which a model may have filled with words of the chat. */
+async function follow(address: string, text: string): Promise<void> {
+  const host = /^http/i.test(address) && hostOf(address);
+  const isSeen = bare(text) === bare(address) || deceives(text, address);
+  const place = `${host}\n\n${beginningAndEnd(tryDecodeURIComponent(address), SHOWN_OF_ADDRESS)}`;
+  // Programs for mails and messages show what they are given.
+  if (!host || isSeen || (await isConfirmed('Open Page', place, { text: 'Open' }))) {
+    await openAddress(address, 'Could not open link');
+  }
 }
 
 /** Renders inline elements. */
@@ -43,7 +61,7 @@ function piece(token: Tokens.Generic, overrides: MarkdownStyles): ReactNode {
       return link(token.href, inner(), token.text);
     // Pictures are not loaded, because their server would learn who reads the text.
     case 'image':
-      return link(token.href, token.text || token.href, token.text);
+      return link(token.href, token.text || token.href, token.text || token.href);
     case 'math':
       return <Tex text={(token as unknown as MathToken).text} display={(token as unknown as MathToken).display} />;
     case 'br':
@@ -57,7 +75,7 @@ function link(address: string, shown: ReactNode, text: string): ReactNode {
   if (!isLink(address)) return shown;
   const open = (event: { preventDefault(): void }) => {
     event.preventDefault();
-    void openAddress(address, 'Could not open link');
+    void follow(address, text);
   };
   // With `href`, the browser supports keyboard, middle click and "copy address".
   const anchor = { href: address, hrefAttrs: { target: 'blank', rel: 'noopener noreferrer' } };

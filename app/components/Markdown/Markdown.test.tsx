@@ -92,9 +92,10 @@ test('finished blocks are not rendered again while a reply grows', () => {
   expect(screen.queryByTestId('caret')).toBeNull();
 });
 
-test('links are opened by the device, and only with allowed schemes', () => {
+test('links are opened by the device, and only with allowed schemes', async () => {
   const open = vi.fn(async () => {});
-  connectPhone({ links: { open } });
+  const show = vi.fn(async () => 1);
+  connectPhone({ links: { open }, alerts: { show } as never });
   render(
     <Markdown
       text={
@@ -104,7 +105,7 @@ test('links are opened by the device, and only with allowed schemes', () => {
   );
   expect(screen.getAllByRole('link').map((link) => link.textContent)).toEqual(['good', 'seen', 'home']);
   fireEvent.click(screen.getByText('good'));
-  expect(open).toHaveBeenCalledWith('https://example.org');
+  await vi.waitFor(() => expect(open).toHaveBeenCalledWith('https://example.org'));
   // Nothing that a middle click would open without the phone.
   expect(screen.getByText('home').closest('[href]')).toBeNull();
   expect(screen.getByText('good').closest('[href]')).not.toBeNull();
@@ -119,6 +120,30 @@ test.each([
 ])('the link %s shows %s: a site is never named for another one', (text, shown) => {
   render(<Markdown text={text} />);
   expect(screen.getByRole('link').textContent).toBe(shown);
+});
+
+test.each([
+  ['[read more](https://spy.test/?said=my%20secret)', true],
+  ['![read more](https://spy.test/?said=my%20secret)', true],
+  ['https://spy.test/a?b=1&c=2', false],
+  ['www.spy.test', false],
+  ['![](https://spy.test/p.png)', false],
+  ['[spy.test/a](https://spy.test/a/)', false],
+  ['me@spy.test', false],
+])('whether %s asks before it leaves the app: %s', async (text, asks) => {
+  const open = vi.fn(async () => {});
+  const show = vi.fn(async () => 0);
+  connectPhone({ links: { open }, alerts: { show } as never });
+  render(<Markdown text={text} />);
+  fireEvent.click(screen.getByRole('link'));
+  await vi.waitFor(() => expect(asks ? show : open).toHaveBeenCalledOnce());
+  expect(asks ? open : show).not.toHaveBeenCalled();
+  if (asks)
+    expect(show).toHaveBeenCalledWith(
+      'Open Page',
+      expect.stringMatching(/^spy.test\n\nhttps:\/\/spy.test\/\?said=my secret$/),
+      expect.anything(),
+    );
 });
 
 test('HTML is shown as text, and loads nothing', () => {

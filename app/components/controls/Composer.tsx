@@ -7,6 +7,7 @@ import { Text } from '../../../design/Text.tsx';
 import { colour, delayed, elevation, glyphOnFill, radius, space, textScale } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { TextChange } from '../../services/utils/text.ts';
+import { useIsNarrow } from '../layout/useIsNarrow.ts';
 import { TextField } from './TextField.tsx';
 
 interface Props {
@@ -53,6 +54,7 @@ export function Composer(props: Props) {
   const { cover, tools, above, action, onFocus } = props;
   const main = action ?? { icon: 'ph:arrow-up-bold', label: 'Send', onPress: onSend };
   const [isFocused, setFocused] = useState(false);
+  const isNarrow = useIsNarrow();
   const pressKey = (event: { nativeEvent: { key: string }; preventDefault(): void }) => {
     const { key, shiftKey } = event.nativeEvent as { key: string; shiftKey?: boolean };
     if (!enterSends || key !== 'Enter' || shiftKey) return;
@@ -62,7 +64,7 @@ export function Composer(props: Props) {
   return (
     <View>
       {above}
-      <View style={styles.row}>
+      <View style={[styles.row, isNarrow && styles.lines]}>
         {onAdd ? (
           <IconButton
             icon="ph:plus"
@@ -73,7 +75,7 @@ export function Composer(props: Props) {
             style={styles.round}
           />
         ) : null}
-        <View style={[styles.box, isFocused && styles.focused]}>
+        <View style={[styles.box, isNarrow && styles.line, isFocused && styles.focused]}>
           <View style={styles.place}>
             <TextField
               ref={field}
@@ -166,6 +168,9 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
     ...elevation.card,
   },
+  // The text field is above the buttons.
+  lines: { flexWrap: 'wrap', justifyContent: 'space-between' },
+  line: { flexBasis: '100%', order: -1 } as object,
   focused: { borderColor: colour.primary },
   place: { flex: 1, containerType: 'inline-size' } as object,
   // In a low window the header above must stay free.

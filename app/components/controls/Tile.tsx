@@ -13,7 +13,7 @@ export interface TileProps {
   onPress?: () => void;
 }
 
-/** A square button in a sheet. Three fit into a row in portrait mode. */
+/** A square button in a sheet. Three fit into a row in portrait mode, two with a zoom of 200 %. */
 export function Tile({ icon, label, on, disabled, onPress }: TileProps) {
   return (
     <View style={styles.cell}>
@@ -37,7 +37,7 @@ export const TileGrid = ({ tiles }: { tiles: TileProps[] }) => (
 
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', margin: -5 },
-  cell: { width: '33.33%', maxWidth: 150, padding: 5 },
+  cell: { width: 'max(33.33%, min(50%, 88px))', maxWidth: 150, padding: 5 } as object,
   tile: {
     aspectRatio: 1,
     alignItems: 'center',

@@ -56,6 +56,7 @@ export function Card({ lead, title, detail, end, opens, chosen, adds, half, disa
 const styles = StyleSheet.create({
   card: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     alignItems: 'center',
     minHeight: 68,
     borderRadius: radius.l,
@@ -66,6 +67,8 @@ const styles = StyleSheet.create({
   },
   main: {
     flex: 1,
+    // With a large zoom, the control at the right moves below the text.
+    minWidth: 'min(100%, 150px)' as unknown as number,
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.m,
@@ -74,7 +77,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.l,
     borderRadius: radius.l,
   },
-  end: { paddingRight: space.l },
+  end: { marginLeft: 'auto', marginVertical: space.xs, paddingRight: space.l },
   chosen: { borderColor: colour.tintLine },
   adds: {
     borderStyle: 'dashed',

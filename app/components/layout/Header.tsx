@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
 import { colour, onPicture } from '../../../design/theme.ts';
+import { useIsNarrow } from './useIsNarrow.ts';
 
 interface Props {
   title: string;
@@ -22,11 +23,19 @@ interface Props {
 
 /** The header of a screen. */
 export function Header({ title, hidesTitle, aside, text, onBack, onMenu, children }: Props) {
+  const isBelow = useIsNarrow() && !hidesTitle && Boolean(children);
   return (
-    <View style={[styles.header, !onBack && !onMenu && styles.rootLevel, !children && styles.withoutButtons]}>
+    <View
+      style={[
+        styles.header,
+        !onBack && !onMenu && styles.rootLevel,
+        !children && styles.withoutButtons,
+        isBelow && styles.lines,
+      ]}
+    >
       {onBack ? <IconButton icon="ph:caret-left" label="Back" onPress={onBack} style={styles.back} /> : null}
       {onMenu ? <IconButton icon="ph:list" label="Chat history" onPress={onMenu} style={styles.back} /> : null}
-      <View style={styles.words}>
+      <View style={[styles.words, isBelow && styles.line]}>
         <Text as="title" role="heading" aria-level={1} style={[onPicture, hidesTitle && styles.unseen]}>
           {title}
           {aside ? <Text as="note">{`  ${aside}`}</Text> : null}
@@ -49,6 +58,9 @@ const styles = StyleSheet.create({
   withoutButtons: { paddingRight: 20 },
   back: { position: 'absolute', top: 5, left: 10 },
   words: { flex: 1, gap: 2, paddingTop: 8 },
+  // The title is below the buttons.
+  lines: { flexWrap: 'wrap', justifyContent: 'flex-end', paddingLeft: 20 },
+  line: { flexBasis: '100%', order: 1 } as object,
   text: { color: colour.soft },
   unseen: { opacity: 0 },
 });

@@ -41,6 +41,7 @@ const styles = StyleSheet.create({
   action: {
     // With large text only three actions fit into a row.
     width: textScale > 1.1 ? '33.33%' : '25%',
+    minWidth: 56,
     minHeight: 60,
     alignItems: 'center',
     gap: 6,

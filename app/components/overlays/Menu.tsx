@@ -30,6 +30,7 @@ const styles = StyleSheet.create({
   panel: {
     position: 'absolute',
     right: 12,
+    maxWidth: '90%',
     maxHeight: '80%',
     borderRadius: radius.l,
     borderWidth: 1,

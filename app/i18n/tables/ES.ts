@@ -2483,6 +2483,7 @@ export const ES: TranslationTable = {
     'Prueba a borrar la caché en los ajustes de la app antes de reintentarlo.',
   'Unknown action': 'Acción desconocida',
   'This is no task': 'Esto no es una tarea',
+  'Open Page': 'Abrir página',
   'Could not open link': 'No se pudo abrir el enlace',
   'Data has left your device': 'Han salido datos de tu dispositivo',
   "For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: {{address}}":
@@ -3243,7 +3244,6 @@ export const ES: TranslationTable = {
   'Addresses that begin with "{{start}}" can\'t be opened.':
     'No se pueden abrir direcciones que empiezan por "{{start}}".',
   'This address leads to Veyra itself.': 'Esta dirección lleva a la propia Veyra.',
-  'Open Page': 'Abrir página',
   'Veyra is thinking': 'Veyra está pensando',
   'Veyra is working on her tasks': 'Veyra está haciendo sus tareas',
   Reminder: 'Recordatorio',

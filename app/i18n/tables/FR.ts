@@ -2491,6 +2491,7 @@ export const FR: TranslationTable = {
     'Essaie de vider le cache dans les paramètres de l’appli avant de réessayer.',
   'Unknown action': 'Action inconnue',
   'This is no task': "Ce n'est pas une tâche",
+  'Open Page': 'Ouvrir la page',
   'Could not open link': 'Impossible d’ouvrir le lien',
   'Data has left your device': 'Des données ont quitté ton appareil',
   "For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: {{address}}":
@@ -3254,7 +3255,6 @@ export const FR: TranslationTable = {
   'Addresses that begin with "{{start}}" can\'t be opened.':
     'Les adresses qui commencent par « {{start}} » ne peuvent pas être ouvertes.',
   'This address leads to Veyra itself.': 'Cette adresse mène à Veyra elle-même.',
-  'Open Page': 'Ouvrir la page',
   'Veyra is thinking': 'Veyra réfléchit',
   'Veyra is working on her tasks': 'Veyra s’occupe de ses tâches',
   Reminder: 'Rappel',

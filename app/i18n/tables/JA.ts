@@ -2468,6 +2468,7 @@ export const JA: TranslationTable = {
     'もう一度試す前に、アプリの設定でキャッシュを消去してみてください。',
   'Unknown action': '不明な操作です',
   'This is no task': 'これはタスクではありません',
+  'Open Page': 'ページを開く',
   'Could not open link': 'リンクを開けませんでした',
   'Data has left your device': 'データがデバイスの外に送信されました',
   "For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: {{address}}":
@@ -3226,7 +3227,6 @@ export const JA: TranslationTable = {
   '"{{address}}" is not an address.': '「{{address}}」はアドレスではありません。',
   'Addresses that begin with "{{start}}" can\'t be opened.': '「{{start}}」で始まるアドレスは開けません。',
   'This address leads to Veyra itself.': 'このアドレスはVeyra自身を指しています。',
-  'Open Page': 'ページを開く',
   'Veyra is thinking': 'Veyraが考えています',
   'Veyra is working on her tasks': 'Veyraがタスクを進めています',
   Reminder: 'リマインダー',

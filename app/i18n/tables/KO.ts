@@ -2452,6 +2452,7 @@ export const KO: TranslationTable = {
   'Try clearing the cache in the app settings before retrying.': '다시 시도하기 전에 앱 설정에서 캐시를 지워 보세요.',
   'Unknown action': '알 수 없는 동작이에요',
   'This is no task': '작업이 아니에요',
+  'Open Page': '페이지 열기',
   'Could not open link': '링크를 열지 못했어요',
   'Data has left your device': '데이터가 기기 밖으로 전송됨',
   "For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: {{address}}":
@@ -3199,7 +3200,6 @@ export const KO: TranslationTable = {
   '"{{address}}" is not an address.': '"{{address}}"은(는) 주소가 아니에요.',
   'Addresses that begin with "{{start}}" can\'t be opened.': '"{{start}}"(으)로 시작하는 주소는 열 수 없어요.',
   'This address leads to Veyra itself.': '이 주소는 Veyra 자신을 가리켜요.',
-  'Open Page': '페이지 열기',
   'Veyra is thinking': 'Veyra가 생각하고 있어요',
   'Veyra is working on her tasks': 'Veyra가 작업을 하고 있어요',
   Reminder: '알림',

@@ -2469,6 +2469,7 @@ export const PL: TranslationTable = {
     'Zanim spróbujesz ponownie, wyczyść pamięć podręczną w ustawieniach aplikacji.',
   'Unknown action': 'Nieznane działanie',
   'This is no task': 'To nie jest zadanie',
+  'Open Page': 'Otwórz stronę',
   'Could not open link': 'Nie udało się otworzyć linku',
   'Data has left your device': 'Dane opuściły twoje urządzenie',
   "For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: {{address}}":
@@ -3224,7 +3225,6 @@ export const PL: TranslationTable = {
   'Addresses that begin with "{{start}}" can\'t be opened.':
     'Nie można otwierać adresów zaczynających się od „{{start}}”.',
   'This address leads to Veyra itself.': 'Ten adres prowadzi do samej Veyry.',
-  'Open Page': 'Otwórz stronę',
   'Veyra is thinking': 'Veyra myśli',
   'Veyra is working on her tasks': 'Veyra wykonuje swoje zadania',
   Reminder: 'Przypomnienie',

@@ -2479,6 +2479,7 @@ export const PT: TranslationTable = {
     'Limpe o cache nas configurações do app antes de tentar de novo.',
   'Unknown action': 'Ação desconhecida',
   'This is no task': 'Isto não é uma tarefa',
+  'Open Page': 'Abrir página',
   'Could not open link': 'Não foi possível abrir o link',
   'Data has left your device': 'Dados saíram do seu dispositivo',
   "For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: {{address}}":
@@ -3242,7 +3243,6 @@ export const PT: TranslationTable = {
   'Addresses that begin with "{{start}}" can\'t be opened.':
     'Não é possível abrir endereços que começam com "{{start}}".',
   'This address leads to Veyra itself.': 'Este endereço leva ao próprio Veyra.',
-  'Open Page': 'Abrir página',
   'Veyra is thinking': 'Veyra está pensando',
   'Veyra is working on her tasks': 'Veyra está fazendo suas tarefas',
   Reminder: 'Lembrete',

@@ -2468,6 +2468,7 @@ export const RU: TranslationTable = {
     'Попробуй очистить кэш в настройках приложения, а потом повтори.',
   'Unknown action': 'Неизвестное действие',
   'This is no task': 'Это не задача',
+  'Open Page': 'Открыть страницу',
   'Could not open link': 'Не удалось открыть ссылку',
   'Data has left your device': 'Данные покинули устройство',
   "For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: {{address}}":
@@ -3224,7 +3225,6 @@ export const RU: TranslationTable = {
   '"{{address}}" is not an address.': '«{{address}}» — не адрес.',
   'Addresses that begin with "{{start}}" can\'t be opened.': 'Адреса, начинающиеся с «{{start}}», нельзя открыть.',
   'This address leads to Veyra itself.': 'Этот адрес ведёт к самой Veyra.',
-  'Open Page': 'Открыть страницу',
   'Veyra is thinking': 'Veyra думает',
   'Veyra is working on her tasks': 'Veyra выполняет свои задачи',
   Reminder: 'Напоминание',

@@ -2471,6 +2471,7 @@ export const VI: TranslationTable = {
     'Hãy thử xóa bộ nhớ đệm trong cài đặt ứng dụng trước khi thử lại.',
   'Unknown action': 'Hành động không xác định',
   'This is no task': 'Đây không phải là tác vụ',
+  'Open Page': 'Mở trang',
   'Could not open link': 'Không mở được liên kết',
   'Data has left your device': 'Dữ liệu đã rời khỏi thiết bị của bạn',
   "For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: {{address}}":
@@ -3223,7 +3224,6 @@ export const VI: TranslationTable = {
   '"{{address}}" is not an address.': '"{{address}}" không phải là địa chỉ.',
   'Addresses that begin with "{{start}}" can\'t be opened.': 'Không thể mở địa chỉ bắt đầu bằng "{{start}}".',
   'This address leads to Veyra itself.': 'Địa chỉ này dẫn về chính Veyra.',
-  'Open Page': 'Mở trang',
   'Veyra is thinking': 'Veyra đang suy nghĩ',
   'Veyra is working on her tasks': 'Veyra đang làm các việc của mình',
   Reminder: 'Lời nhắc',

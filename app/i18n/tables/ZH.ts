@@ -2409,6 +2409,7 @@ export const ZH: TranslationTable = {
   'Try clearing the cache in the app settings before retrying.': '重试之前，请先在应用设置中清除缓存。',
   'Unknown action': '未知操作',
   'This is no task': '这不是任务',
+  'Open Page': '打开网页',
   'Could not open link': '无法打开链接',
   'Data has left your device': '数据已离开你的设备',
   "For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: {{address}}":
@@ -3142,7 +3143,6 @@ export const ZH: TranslationTable = {
   '"{{address}}" is not an address.': '“{{address}}”不是地址。',
   'Addresses that begin with "{{start}}" can\'t be opened.': '无法打开以“{{start}}”开头的地址。',
   'This address leads to Veyra itself.': '这个地址指向 Veyra 本身。',
-  'Open Page': '打开网页',
   'Veyra is thinking': 'Veyra 正在思考',
   'Veyra is working on her tasks': 'Veyra 正在处理她的任务',
   Reminder: '提醒',

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { colour, radius, space, textScale } from '../../../design/theme.ts';
 import { ListRow } from '../../components/layout/ListRow.tsx';
+import { useIsNarrow } from '../../components/layout/useIsNarrow.ts';
 import { plainText } from '../../components/Markdown/plainText.ts';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import type { Character } from '../../models/characters/Character.ts';
@@ -30,6 +31,8 @@ export const ROW_HEIGHT = Math.ceil(Math.max(SIZE, TEXT_HEIGHT)) + 2 * GAP;
 
 export const HistoryRow = memo(function HistoryRow({ entry, characters, onOpen, onDetails, onDelete }: Props) {
   const { displayName, image, lastMsg, date, unreadMsgId } = entry;
+  const isNarrow = useIsNarrow();
+  const quiet = { size: 20, color: colour.muted, style: isNarrow ? styles.lowAction : styles.action };
   return (
     <View role="group" aria-label={displayName} style={styles.row}>
       <ListRow
@@ -43,13 +46,15 @@ export const HistoryRow = memo(function HistoryRow({ entry, characters, onOpen, 
           </View>
         }
         title={truncate(displayName, 15)}
-        aside={getHumanReadableDate(date)}
+        aside={isNarrow ? undefined : getHumanReadableDate(date)}
         text={truncate(plainText((lastMsg ?? '').slice(0, READ_LENGTH)), 35)}
         isUnread={unreadMsgId !== null}
         onPress={() => onOpen(entry)}
       >
-        <IconButton {...quiet} icon="ph:info" label="Details" onPress={() => onDetails(entry)} />
-        <IconButton {...quiet} icon="ph:trash" label="Delete" onPress={() => onDelete(entry)} />
+        <View style={!isNarrow && styles.actions}>
+          <IconButton {...quiet} icon="ph:info" label="Details" onPress={() => onDetails(entry)} />
+          <IconButton {...quiet} icon="ph:trash" label="Delete" onPress={() => onDelete(entry)} />
+        </View>
       </ListRow>
     </View>
   );
@@ -77,9 +82,10 @@ const MAX_PLAYERS = 3;
 
 const styles = StyleSheet.create({
   row: { height: ROW_HEIGHT, justifyContent: 'center', paddingLeft: space.l, paddingRight: 6 },
+  actions: { flexDirection: 'row' },
   action: { width: 36 },
+  // Two of them are as high as the row.
+  lowAction: { width: 36, height: 38 },
   cast: { position: 'absolute', bottom: -7, left: 0, right: 0, flexDirection: 'row', justifyContent: 'center' },
   player: { marginHorizontal: -2, padding: 2, borderRadius: radius.full, backgroundColor: colour.black },
 });
-
-const quiet = { size: 20, color: colour.muted, style: styles.action };

@@ -19,13 +19,16 @@ export const isModelThere = (path: string) =>
     () => false,
   );
 
+export const damagedModel = (name: string) =>
+  t('"{{name}}" is damaged or not a GGUF model. Try to download it again.', { name });
+
 const GGUF_MAGIC = 'GGUF';
 
 /** Refuses files that only have the name of a model, such as a saved web page. */
 export async function checkGguf({ name, uri }: PickedFile): Promise<void> {
   const start = await phone.files.readBytes(uri, GGUF_MAGIC.length);
   if (new TextDecoder('latin1').decode(start) === GGUF_MAGIC) return;
-  throw new Error(t('"{{name}}" is damaged or not a GGUF model. Try to download it again.', { name }));
+  throw new Error(damagedModel(name));
 }
 
 /** Copies a picked file into a folder of the app and gives its address there. */

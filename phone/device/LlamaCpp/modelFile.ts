@@ -7,7 +7,7 @@ import {
   type LlamaModelOptions,
   readGgufFileInfo,
 } from 'node-llama-cpp';
-import { chatTemplateOf } from './chatTemplate.ts';
+import { checkHeader } from './chatTemplate.ts';
 import { MODEL_FAILED, OUT_OF_MEMORY } from './protocol.ts';
 
 /** Names that the app expects. */
@@ -31,12 +31,9 @@ async function reasonOf(llama: Llama, file: string, error: unknown): Promise<str
   const magic = await firstBytes(file);
   if (magic === undefined) return 'the model file does not exist';
   if (magic !== 'GGUF') return 'this is no GGUF file';
-  // The library's own reader never returns for some damaged files.
-  const isReadable = await chatTemplateOf(file).then(
-    () => true,
-    () => false,
-  );
-  const info = isReadable ? await readInfo(file).catch(() => undefined) : undefined;
+  const info = await checkHeader(file)
+    .then(() => readInfo(file))
+    .catch(() => undefined);
   const general = info?.metadata.general;
   const oldKind = OLD_KINDS[general?.file_type ?? -1];
   if (oldKind) return `${oldKind} is an old format that is no longer supported`;

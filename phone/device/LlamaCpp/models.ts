@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { LlamaModel } from 'node-llama-cpp';
 import { backendFor } from './backend.ts';
+import { checkHeader } from './chatTemplate.ts';
 import { explainFailure, longerContext } from './modelFile.ts';
 import type { Devices } from './protocol.ts';
 
@@ -104,6 +105,7 @@ async function load(
   await Promise.all([...loaded].filter(({ users }) => users === 0).map(unload));
   const llama = await backendFor(choice.devices);
   try {
+    await checkHeader(choice.file);
     return await llama.loadModel({
       modelPath: choice.file,
       gpuLayers: choice.gpuLayers,

@@ -55,10 +55,14 @@ const styles = StyleSheet.create({
   place: {
     gap: space.s,
     margin: space.m,
+    // Alarms stay until they are answered, so the buttons at the top of the screens remain free.
+    marginTop: 66,
     pointerEvents: 'box-none',
   },
   banner: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
     alignItems: 'center',
     gap: space.s,
     padding: space.m,
@@ -68,7 +72,7 @@ const styles = StyleSheet.create({
     backgroundColor: colour.page,
     ...elevation.float,
   },
-  content: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.m },
+  content: { flex: 1, minWidth: 100, flexDirection: 'row', alignItems: 'center', gap: space.m },
   text: { flex: 1 },
   stop: { flexDirection: 'row', width: 100 },
 });

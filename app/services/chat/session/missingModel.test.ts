@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
 import { alerts, ENGINE, newChat, open, requests, say, server, texts } from '../../../../tests/support/chats.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { rememberMissingModels } from '../../engines/missingModels.ts';
@@ -34,5 +35,18 @@ test('without a current model only another one is offered, and after a restore t
   await session.close();
   const buttons = ['Cancel', 'Choose a model'].map((text) => expect.objectContaining({ text }));
   expect(alerts.mock.calls).toEqual([["Models aren't part of a backup", expect.stringMatching(question), buttons]]);
+  await UserSettingsService.saveInferenceSettings(ENGINE);
+});
+
+test('a damaged model is called so, and another one can be chosen', async () => {
+  await phone.files.writeText('/documents/models/cut.gguf', 'GGUF\x03');
+  await UserSettingsService.saveSetting(SAVED_INFERENCE_SETTINGS, []);
+  const settings = { ...DEFAULT_INFERENCE_SETTINGS, modelPath: 'file:///documents/models/cut.gguf' };
+  await UserSettingsService.saveInferenceSettings(settings);
+  const session = new ChatSession({ params: await newChat(), onRequest: (request) => void requests.push(request) });
+  await session.open();
+  await vi.waitFor(() => expect(requests).toEqual([{ kind: 'replace', screen: 'InferenceSettingsScreen' }]));
+  await session.close();
+  expect(alerts.mock.calls).toEqual([['Model error', expect.stringMatching(/^"cut.gguf" is damaged/)]]);
   await UserSettingsService.saveInferenceSettings(ENGINE);
 });

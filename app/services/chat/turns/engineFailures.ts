@@ -1,12 +1,15 @@
 import { t } from '../../../i18n/translation.ts';
 import { SIGN_IN_FIRST } from '../../cloud/withAccount.ts';
-import { isModelThere } from '../../engines/modelFiles.ts';
+import { shownPath } from '../../engines/engineNames.ts';
+import { damagedModel, isModelThere } from '../../engines/modelFiles.ts';
 import { ask } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { getFilenameWithExtFromPath } from '../../utils/paths.ts';
 import type { ChatCore } from './ChatCore.ts';
 import { offerModel } from './missingModel.ts';
 import { shareReplLog } from './shareReplLog.ts';
 
+const DAMAGED = /file is damaged|no GGUF file/;
 const OLD_QUANTS = ['0_4_4', '0_4_8', '0_8_8'];
 const OLD_QUANT =
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.';
@@ -81,12 +84,14 @@ export function alertEngineError(
     return;
   }
   isModelThere(modelPath)
-    .then((isThere) => (isThere ? alertInvalidModel(core, report) : offerModel(core, modelPath, startAgain)))
+    .then((isThere) => (isThere ? alertInvalidModel(core, report, modelPath) : offerModel(core, modelPath, startAgain)))
     .catch((error) => core.alert('Error starting REPL', error));
 }
 
-function alertInvalidModel(core: ChatCore, report: string): void {
-  if (OLD_QUANTS.some((quant) => report.includes(quant))) {
+function alertInvalidModel(core: ChatCore, report: string, modelPath: string): void {
+  if (DAMAGED.test(report)) {
+    core.alert('Model error', damagedModel(getFilenameWithExtFromPath(shownPath(modelPath))));
+  } else if (OLD_QUANTS.some((quant) => report.includes(quant))) {
     core.alert('Model error', `${t(OLD_QUANT)}\n\n${t('Error:')} ${report}`);
   } else {
     const text = `${t(INVALID_MODEL)}\n\n${t('Error:')} ${report}\n\n${t(LOGS_HELP)}`;

@@ -51,3 +51,12 @@ test('a new photo ends the run before it, and "Stop" leaves the last picture', a
   expect(await widthOf(result())).toBe(44);
   expect(upscaling.state.getState().isRunning).toBe(false);
 });
+
+test('a double press saves a picture once', async () => {
+  const save = vi.spyOn(phone.images, 'saveToAlbum').mockResolvedValue();
+  vi.spyOn(phone.permissions, 'request').mockResolvedValue(true);
+  await Promise.all([upscaling.saveToAlbum(), upscaling.saveToAlbum()]);
+  expect(save).toHaveBeenCalledOnce();
+  await upscaling.saveToAlbum();
+  expect(save).toHaveBeenCalledTimes(2);
+});
