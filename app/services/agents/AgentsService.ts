@@ -233,6 +233,7 @@ export class AgentsService {
       return output ? [{ output }] : [];
     }
     if (meaning === 'no time') return [{ output: this.reader.open?.agent.needsClockTime ? NO_TIME : NO_DAY }];
+    if (meaning === 'perhaps a time') return [{ output: PERHAPS_A_TIME }];
     if (meaning) return this.fulfil(meaning, input, runContext, progress);
     const missing = await describeUnservedWish(said, this.agents, !this.agentIds);
     return missing ? [{ output: missing }] : [];
@@ -452,6 +453,9 @@ const NO_TIME =
   "Neither an alarm nor a timer has been set: {{user}}'s message names no time for it, or not for sure which day. If {{user}} wants one, {{char}} should ask when.";
 const NO_DAY =
   "Nothing has been added to {{user}}'s calendar: the message doesn't say for sure which day or time is meant. {{char}} should ask when.";
+/** "At 7, I have to catch the train" answers "When?", "My sister arrives at 7" doesn't. */
+const PERHAPS_A_TIME =
+  "Ignore this unless {{user}}'s message says when the alarm, timer or event should be: it has not been set, and {{char}} must not promise it, but should ask {{user}} to repeat only the time.";
 const NOTHING_SET =
   'No alarm, timer or event is set, and nothing has changed. {{char}} should say so, and promise nothing that no tool has done.';
 const NOTHING_DONE =

@@ -1,7 +1,7 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
-import { askForTime, leavesDayOpen, namesAnyTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
+import { askForTime, namesAnyTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
 import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
 import type { Agent } from '../Agent.ts';
 import { findTimeOnce } from '../findTimeOnce.ts';
@@ -28,9 +28,9 @@ export type Fulfillable = Chosen & { wish: Wish };
 
 /**
  * What a message wants: an agent's work, something that still lacks its time, to know or change what is set, or none of it
- * any more, which may be only a figure of speech.
+ * any more, which may be only a figure of speech. It may also tell something, in which a time for the open wish is hidden.
  */
-type Meaning = Fulfillable | 'no time' | 'what is set' | 'no more' | undefined;
+type Meaning = Fulfillable | 'no time' | 'perhaps a time' | 'what is set' | 'no more' | undefined;
 
 interface Candidate extends Chosen {
   /** Where the words stand that it reacts to. */
@@ -44,10 +44,11 @@ const INTENTS_ABOUT_SET: readonly (Intent | null)[] = [
   'calendar_query',
   'calendar_remove',
 ];
+/** In the languages of the interface, for which there are no patterns of requests. */
+const CALENDAR =
+  /calend[aá]ri|calendrier|agenda|kalend[ae]r|календар|(?<!du )lịch(?! s[ửự])|カレンダー|캘린더|달력|日[历曆程]/i;
 /** Shows whether only the time is missing. */
 const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
-/** "At 8", "8:30 am". */
-const ONLY_CLOCK = /^\W*(?:(?:at|for) )?\d{1,2}(?:[:.]\d\d)?(?: ?[ap]\.?m\b| ?o['’]clock)?\W*$/i;
 
 /** "Schedule dinner at 7 and remind me 2 hours before" is one wish. */
 const OWN_REMINDER = /\bremind (?:me|us) [^.!?]*\b(?:before|earlier|ahead)\b/i;
@@ -104,6 +105,9 @@ export class WishReader {
     if (another && (/\d|\bset\b/i.test(text) || (await namesAnyTime(text))))
       return this.latest ? this.repeat(this.latest, text, another.index + another[0].length) : 'what is set';
     if (await saysOnlyWhen(text, open?.words)) return open ? this.complete(open, text) : 'what is set';
+    // "Schedule the dentist on Friday." "At what time?" "They expect me at 9."
+    if (open?.time?.isWholeDay && (await askForTime(text))?.isWholeDay === false) return this.complete(open, text);
+    if (open && !open.call) return isEnough(await askForTime(text), open.agent) ? 'perhaps a time' : undefined;
     if (!open?.call?.hasAsked) return undefined;
     // "What for?" "Gym."
     const words = `${open.words}\n${text}`;
@@ -163,7 +167,7 @@ export class WishReader {
       ...complete.map((chosen) => placed(chosen, false)),
       // Many messages are taken for events without naming one.
       ...undated
-        .filter(({ agent, trigger }) => agent.needsClockTime || trigger.regexMatches.length)
+        .filter(({ agent, trigger }) => agent.needsClockTime || trigger.regexMatches.length || CALENDAR.test(text))
         .map((chosen) => placed(chosen, true)),
     ].sort((a, b) => scoreOf(b.agent) - scoreOf(a.agent));
     const [first] = candidates;
@@ -192,11 +196,10 @@ export class WishReader {
         dateTime: own && !(own.isWholeDay && agent.needsClockTime) ? own : trigger.dateTime,
       });
     }
-    // "Put it in my calendar."
-    const earlier = agent.needsClockTime ? null : await findRecentTime(context);
-    // "Schedule a call at 3." "Schedule lunch with Anna." But also: "Remind me at 3." "Put it in my calendar too."
-    const isTaken = this.latest !== null && isSame(earlier, this.latest.time) && !/\b(?:it|that|this)\b/i.test(text);
-    if (earlier && !isTaken) return meaningOf(wish, { ...trigger, dateTime: earlier });
+    // "Put it in my calendar." In "Schedule lunch with Anna" the chat's last time belongs to something else.
+    const isMentioned = !agent.needsClockTime && /\b(?:it|that|this|them)\b/i.test(text);
+    const earlier = isMentioned ? await findRecentTime(context) : null;
+    if (earlier) return meaningOf(wish, { ...trigger, dateTime: earlier });
     this.open = { ...wish, time: null };
     return 'no time';
   }
@@ -216,21 +219,13 @@ export class WishReader {
     return 'no time';
   }
 
-  /** Wish and answer are read as one sentence. */
   private async complete(open: Wish, text: string): Promise<Meaning> {
     const words = `${open.words}, ${text}`;
-    const asAnswer = () => askForTime(text, { wish: open.words });
-    const alone = [
-      // "Next Thursday at 4": "Thursday the 14th".
-      () => askForTime(`no, ${text}`, { wish: open.words }),
-      () => askForTime(text),
-    ];
-    // "An alarm for 7": "What should I call it?" "At 8."
-    const isCorrection = open.time !== null && ONLY_CLOCK.test(text);
-    const readings = isCorrection ? alone : [asAnswer, ...alone];
-    for (const read of (await leavesDayOpen(text, open.words)) ? [asAnswer] : readings) {
-      const dateTime = await read();
-      if (!isEnough(dateTime, open.agent)) continue;
+    const readWith = ({ words: wish }: Wish) => askForTime(text, { wish });
+    // "Remind me tomorrow." "At 7." "No, at 8."
+    const corrected = open.earlier ? await readWith(open.earlier) : null;
+    const dateTime = isEnough(corrected, open.agent) ? corrected : await readWith(open);
+    if (isEnough(dateTime, open.agent)) {
       return meaningOf({ ...open, words, earlier: open }, { triggered: true, regexMatches: [], dateTime });
     }
     this.open = { ...open, words };

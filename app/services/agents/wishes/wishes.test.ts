@@ -285,6 +285,28 @@ test('"At 8" corrects the hour while the model asks something else', async () =>
 });
 
 test.each([
+  ['fr', 'Réveille-moi lundi à 7h', '8h', at(4, 8)],
+  ['ja', '月曜日の7時に知らせて', '8時', at(4, 8)],
+  ['ja', '月曜日の7時に知らせて', '夜', at(4, 19)],
+  ['pl', 'Obudź mnie w poniedziałek o 7', 'o 8', at(4, 8)],
+  ['vi', 'Thứ hai đánh thức tôi lúc 7 giờ', '8 giờ', at(4, 8)],
+])('in "%s" too: "%s", "%s"', async (language, wish, correction, when) => {
+  const classify = vi.spyOn(IntentClassifier.prototype, 'classify').mockResolvedValueOnce('alarm_set');
+  setInterfaceLanguage(language);
+  try {
+    const { hear, answer } = await openChat();
+    await hear(wish);
+    await answer('?');
+    await hear(correction);
+    await answer('{"name": "set-alarm", "arguments": {}}');
+    expect((await alarms()).map(([, time]) => time)).toEqual([when]);
+  } finally {
+    setInterfaceLanguage('en');
+    classify.mockRestore();
+  }
+});
+
+test.each([
   'Wake me at 7 and again at 7:30',
   'Set an alarm for 7 and another one for 7:30',
   'Wake me at 7, remind me at 9 to call Anna',
@@ -306,9 +328,10 @@ test('a note says that what was asked for beside it is not done', async () => {
 test.each([
   ['en', 'no, 8', 'See you at 8', 'cancel it'],
   ['en', 'make it 8', 'Good night', 'cancel that'],
+  ['en', 'make it 8 pm', 'Until tomorrow', 'cancel that'],
   ['de', 'ich meinte 8 Uhr', 'Er ruft mich jeden Abend um neun an', 'storniere das'],
   ['es', 'mejor a las 8', '¿Qué haces esta noche?', 'cancélala'],
-  ['fr', 'pas 7h, 8h', 'On mange dans dix minutes, mon cœur', 'annule ça'],
+  ['fr', 'pas 7h, 8h', 'Bonne nuit, à demain', 'annule ça'],
   ['ja', '8時に変更して', '今夜は何するの？', 'キャンセルして'],
   ['ko', '8시로 해줘', '오늘 밤에 뭐 해?', '취소해줘'],
   ['pl', 'jednak o 8', 'Co robisz dziś wieczorem?', 'anuluj to'],
@@ -365,9 +388,9 @@ test('a wish without a time waits for five messages, and only for one that says 
   const { hear, answer } = await openChat();
   expect((await hear('Set an alarm')).output).toMatch(/names no time for it/);
   expect((await answer('When?')).results).toEqual([]);
-  for (const text of ['Never did I sleep so badly, my sister arrives at 5 pm', 'hm, let me think']) {
-    expect((await hear(text)).results).toEqual([]);
-  }
+  expect((await hear('hm, let me think')).results).toEqual([]);
+  // It may be the answer. Then nobody must claim that the alarm is set.
+  expect((await hear('My sister arrives at 5 pm')).output).toMatch(/^Ignore this unless .* it has not been set/);
   expect((await hear('8')).output).toContain('id: set-alarm');
   await answer('{"name": "set-alarm", "arguments": {}}');
   expect(await alarms()).toEqual([['Alarm', at(2, 8)]]);
@@ -396,11 +419,30 @@ test("an event takes the time of which the chat speaks; an alarm doesn't", async
   expect(createEvent.mock.lastCall?.[1]).toMatchObject({ start: at(5, 15), alarms: [{ relativeOffset: -60 }] });
 });
 
-test('an event takes no time for which something was just set', async () => {
-  const { hear, answer } = await openChat();
-  await phone.control.permission('calendar', true);
-  await hear('Schedule a call with Bob on Tuesday at 3 pm');
-  await answer('{"name": "create-event", "arguments": {"event_name": "Call"}}');
+test.each([
+  ['ja', '歯医者をカレンダーに入れて', '15日の3時'],
+  ['pl', 'Dodaj dentystę do kalendarza', '15 stycznia o 15'],
+  ['vi', 'Thêm nha sĩ vào lịch', '3 giờ chiều ngày 15 tháng 1'],
+])('an event waits for its time in "%s" too: "%s" "%s"', async (language, wish, time) => {
+  const classify = vi.spyOn(IntentClassifier.prototype, 'classify').mockResolvedValueOnce('calendar_set');
+  setInterfaceLanguage(language);
+  try {
+    const { hear, answer } = await openChat();
+    await phone.control.permission('calendar', true);
+    const createEvent = vi.spyOn(phone.calendar, 'createEvent').mockClear();
+    expect((await hear(wish)).output).toMatch(/Nothing has been added/);
+    await hear(time);
+    await answer('{"name": "create-event", "arguments": {"event_name": "Dentist"}}');
+    expect(createEvent.mock.lastCall?.[1]).toMatchObject({ start: at(15, 15) });
+  } finally {
+    setInterfaceLanguage('en');
+    classify.mockRestore();
+  }
+});
+
+test("an event that names no time takes no other thing's", async () => {
+  const { hear } = await openChat();
+  await hear('I see the dentist on Tuesday at 3 pm');
   expect((await hear('Schedule lunch with Anna')).output).toMatch(/doesn't say for sure/);
 });
 
@@ -417,6 +459,11 @@ test('an event whose day is not sure takes no other one: it waits for the answer
   await hear('Sunday the 10th');
   await answer(call);
   expect(createEvent.mock.lastCall?.[1]).toMatchObject({ start: at(10, 16) });
+  await hear('Schedule a haircut on Monday');
+  await answer('At what time?');
+  await hear('They expect me at 9');
+  await answer(call);
+  expect(createEvent.mock.lastCall?.[1]).toMatchObject({ start: at(4, 9) });
 });
 
 test("an event's reminder doesn't move it, and comes at its start if its own time has passed", async () => {

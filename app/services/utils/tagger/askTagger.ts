@@ -19,10 +19,6 @@ export const askForTime = (text: string, more: Pick<TimeQuestion, 'wish' | 'wish
 export const saysOnlyWhen = (text: string, wish?: string): Promise<boolean> =>
   askTagger('isMostlyTime', { text, wish, language: usersLanguage() });
 
-/** Whether a wish names a day that isn't sure, and its answer none. */
-export const leavesDayOpen = (text: string, wish: string): Promise<boolean> =>
-  askTagger('leavesDayOpen', { text, wish, language: usersLanguage() });
-
 /** Whether a text names a coming day or time, also one that isn't sure. */
 export const namesAnyTime = (text: string): Promise<boolean> =>
   askTagger('namesTime', { text, language: usersLanguage() });

@@ -25,6 +25,8 @@ test.each(Object.entries(sentences))('everyday sentences in "%s" are understood'
 test.each([
   ['Meeting tomorrow from 9 to 11', '2 09:00', '2 11:00'],
   ['Call on Monday 11-1pm', '4 11:00', '4 13:00'],
+  ['Call on Monday from 11 to 1, no, until 2', '4 11:00', '4 14:00'],
+  ['Wake me on Monday at 7, no, in the evening', '4 19:00', null],
   ['Party on Saturday from 8 pm to 2', '2 20:00', '3 02:00'],
   ['Meeting on 5 January from 2 to 3', '5 14:00', '5 15:00'],
   ['Réunion le 5 janvier de 14h à 15h30', '5 14:00', '5 15:30', 'fr'],
@@ -38,6 +40,9 @@ test.each([
   ['5月3日から5日まで旅行', '3', '5 00:00', 'ja'],
   ['Move the meeting from Monday to Wednesday', undefined, null],
   ['Remind me tomorrow to call Anna', '2', null],
+  ['Remind me tomorrow to book a table for Saturday at 7 pm', '2', null],
+  ['I got up at 10, tomorrow wake me at 7', '2 07:00', null],
+  ['Tôi ngủ đến 10 giờ, mai gọi tôi dậy lúc 7 giờ', '2 07:00', null, 'vi'],
   ['Shall we meet next week?', undefined, null],
 ])('"%s" begins on the %s and ends on the %s', (text, start, end, language = 'en') => {
   const time = readTime({ text, language, now: FRIDAY_EVENING });
@@ -53,10 +58,40 @@ test.each([
   ['en', 'Set a timer', '10 minutes', '1 20:40'],
   ['en', 'Remind me to call Anna', '10 minutes', '1 20:40'],
   ['ja', 'タイマーをかけて', '3分', '1 20:33'],
+  ['en', 'Remind me tomorrow to book a table for Saturday at 7 pm', 'at 9', '2 09:00'],
+  ['en', 'Remind me in the evening to call Bob', 'tomorrow at 9', '2 21:00'],
+  ['en', 'Remind me next week to call Bob', 'tomorrow at 9', '2 09:00'],
+  ['en', 'Wake me on Monday at 7', 'Saturday at 9', '2 09:00'],
+  ['en', 'Wake me on Monday', '10 to 7', '4 06:50'],
+  ['en', 'Schedule lunch on Monday', '12 to 1', '4 12:00'],
+  ['en', 'Wake me on Monday at 7', 'in 20 minutes', '1 20:50'],
+  ['en', 'Remind me on Monday an hour before the 3 pm call', 'Tuesday', '5 14:00'],
+  ['ja', '金曜日に電話するのを知らせて', '正午', '8 12:00'],
+  ['pl', 'Przypomnij mi o dentyście w piątek', '20 stycznia o 17', '20 17:00'],
+  ['fr', 'Ajoute le dentiste à mon agenda lundi à 15h', '2 heures', '4 15:00'],
 ])('in "%s" "%s" is completed by "%s"', (language, wish, text, expected) => {
   expect(isMostlyTime({ text, language, wish })).toBe(true);
   const time = readTime({ text, language, wish, now: FRIDAY_EVENING });
   expect(time && format(time.start, 'd HH:mm')).toBe(expected);
+});
+
+test.each([
+  ['en', ['It lasts till ten', 'I got up at 7', "It's 5 km", 'She is 8'], ['eight, my dear']],
+  ['de', ['Ich habe 8 Stunden geschlafen', 'Das kostet 5 €', 'Ich bin um 7 aufgestanden'], ['um 8 bitte']],
+  ['es', ['Dormí hasta las 10', 'Está a 5 km', 'Me desperté a las 7'], ['digamos a las 8']],
+  ['fr', ["J'ai dormi 8 heures", 'On a attendu deux heures', 'C’est à 5 km'], ['à 8h, merci mon cœur']],
+  ['ja', ['8時間寝た', '映画は10時まで続く', '今8時だよ'], ['8時でお願いします']],
+  ['ko', ['8시간 잤어', '영화는 10시까지야', '지금 8시야'], ['8시요']],
+  ['pl', ['Spałam do dziesiątej', 'To 5 km', 'Wstałam o 7'], ['może o 8, kochanie']],
+  ['pt', ['Dormi 8 horas', 'Fica a 5 km', 'Acordei às 7'], ['às 8, obrigada']],
+  ['ru', ['Я спал 8 часов', 'Фильм идёт до десяти', 'Ему 8 лет'], ['давай в 8']],
+  ['vi', ['Tôi ngủ đến 10 giờ', 'Cách đây 5 km', 'Nó 8 tuổi'], ['8 giờ nhé em yêu']],
+  ['zh', ['我睡了8个小时', '电影到十点', '现在8点'], ['那就8点吧,谢谢']],
+])('in "%s", %j answers no "When?", but %j does', async (language, told, answers) => {
+  const wish = 'Wake me up';
+  const says = (text: string, open?: string) => isMostlyTime({ text, wish: open, language });
+  expect(told.filter((text) => says(text, wish) || says(text))).toEqual([]);
+  expect(answers.filter((text) => says(text, wish))).toEqual(answers);
 });
 
 test('an answer completes a wish, and lengths of time are exact', () => {

@@ -3,5 +3,5 @@ export { deconstructForKG } from './deconstructForKG.ts';
 export { findNames } from './findNames.ts';
 export { findPastDate } from './findPastDate.ts';
 export { findWantedTool } from './time/findWantedTool.ts';
-export { isMostlyTime, leavesDayOpen, namesTime } from './time/isMostlyTime.ts';
+export { isMostlyTime, namesTime } from './time/isMostlyTime.ts';
 export { readMinutesBefore, readTime } from './time/readTime.ts';

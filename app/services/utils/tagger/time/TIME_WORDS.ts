@@ -890,7 +890,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       G0: 'tuần này',
       J1: 'tháng sau|tháng tới',
       J0: 'tháng này',
-      P1: 'sáng|sáng sớm|rạng sáng',
+      P1: 'sáng|buổi sáng|sáng sớm|rạng sáng',
       P2: 'trưa|buổi trưa|giữa trưa',
       P3: 'chiều|buổi chiều',
       P4: 'tối|buổi tối',

@@ -2,7 +2,8 @@ import { type FoundTime, isPoint } from './findTimes.ts';
 import type { Sign } from './readSigns.ts';
 
 const hasClock = (time: FoundTime) => Boolean(time.clock || time.minutesFromNow);
-const isTimed = (time: FoundTime) => hasClock(time) || isPoint(time);
+/** Whether it names an hour. */
+export const isTimed = (time: FoundTime) => hasClock(time) || isPoint(time);
 
 /** Neither an unknown word, nor the end of a sentence, nor the beginning of what is to be remembered. */
 const JOINED = /^[^x;Z]*$/;
@@ -34,12 +35,16 @@ export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wi
   // "Of the 4 pm call at 3:45".
   const isOther = next && isOfThing(next) && times.some((time) => time.from > next.to && hasClock(time));
   const behind = next && !isOther && isJoined(wish, next.from) ? next : undefined;
-  const isClose = before && isJoined(before.to, wish, /^[^,]*$/);
-  const near = [isClose ? before : undefined, behind, before].find((time) => time && isTimed(time));
+  // "I got up at 10, tomorrow wake me at 7", but "at 9 remind me, at 3 I have a meeting".
+  const isClose = behind && isJoined(wish, behind.from, /^[^,]*$/);
+  const near = [isClose ? behind : undefined, before, behind].find((time) => time && isTimed(time));
   const dayOf = (candidates: (FoundTime | undefined)[]) => candidates.find((time) => time?.days.length);
 
   const chosen = near ?? farTime();
-  if (!chosen) return dayOf([behind, before, ...times]);
+  const ownDay = dayOf([behind, before]);
+  // "Remind me tomorrow to book a table for Saturday at 7" names no hour for tomorrow.
+  if (!chosen || (!near && ownDay && chosen.days.length))
+    return ownDay ?? dayOf(times) ?? times.find((time) => !isTimed(time));
   const time = { ...chosen, minutesBefore };
   if (time.days.length || time.minutesFromNow) return time;
   const day = near
@@ -82,7 +87,11 @@ function corrected(times: readonly FoundTime[], codes: string): FoundTime[] {
       result.push(meant);
       continue;
     }
-    if (clock) Object.assign(last, { clock, part, end });
+    // "From 12 to 2, no, until 3."
+    const isEnd = !isMove && last.clock && /t[^x]*$/.test(codes.slice(last.to, time.from));
+    if (clock && isEnd) last.end = { clock, part };
+    else if (clock) Object.assign(last, { clock, part, end });
+    else last.part = part ?? last.part;
     if (time.days.length) Object.assign(last, { days: time.days, severalDays: time.severalDays });
     last.to = time.to;
   }

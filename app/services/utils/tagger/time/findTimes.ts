@@ -52,6 +52,8 @@ export interface FoundTime {
   end?: { clock: Clock; part?: PartOfDay };
   /** "In 20 minutes". */
   minutesFromNow?: number;
+  /** "20 minutes", without "in". It answers "When?" and "How long?". */
+  isLength?: boolean;
   /** "10 minutes before". */
   minutesBefore?: number;
   /** "3 days ago". */
@@ -250,8 +252,9 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (code === 'P') return { from, to: from + 1, days: [], part: value };
     if (code === 'G') return { from, to: from + 1, days: [inWeeks(value)], severalDays: 7 };
     if (code === 'c') return withClock(from, from + 1, value);
-    // "Seven thirty" answers like "at seven thirty".
-    const answer = isInAnswer(from) && from ? `${codes.slice(0, from - 1)}a${codes.slice(from)}` : codes;
+    // "Seven thirty" answers like "at seven thirty". "10 to 11" is 10:50 only for an alarm.
+    const isHours = codes[from + 1] === 'o' && !/[AKR]/.test(codes);
+    const answer = isInAnswer(from) && from && !isHours ? `${codes.slice(0, from - 1)}a${codes.slice(from)}` : codes;
     const clock = read(CLOCKS, from, answer);
     if (clock) return withClock(from, clock.to, clock.result);
     const to = from + (codes[from + 1] === 'h' ? 2 : 1);
@@ -294,7 +297,7 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
         (isWhole || (ONLY_LENGTH.test(said) && !/[oplnN]/.test(codes[to] ?? ''))));
     const isTimer = hasTimer && short !== undefined;
     if (!isPast && !isComing && !((isTimer || isAnswer) && codes[from - 1] !== 'a')) return undefined;
-    const time: FoundTime = { from, to, days: [], isPast };
+    const time: FoundTime = { from, to, days: [], isPast, isLength: !isPast && !isComing };
     if (isBefore) time.minutesBefore = (short ?? 0) + (days ?? 0) * DAY;
     else if (!isPast) time.minutesFromNow = short;
     const sign = isPast ? -1 : 1;
@@ -343,7 +346,8 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     const last = found.at(-1);
     const gap = last ? codes.slice(last.to, time.from) : 'x';
     const isLength = [last, time].some((one) => one?.minutesFromNow || one?.minutesBefore);
-    if (!last || isLength || !BETWEEN.test(gap)) {
+    const isFirstAnswer = last && isInAnswer(time.from) && !isInAnswer(last.from);
+    if (!last || isLength || isFirstAnswer || !BETWEEN.test(gap)) {
       found.push(time);
       return;
     }

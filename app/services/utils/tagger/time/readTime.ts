@@ -1,4 +1,4 @@
-import { chooseTime } from './chooseTime.ts';
+import { chooseTime, isTimed } from './chooseTime.ts';
 import { findDay, isToday, startOf } from './days.ts';
 import { type Clock, type FoundTime, findTimes, isPoint, PartOfDay } from './findTimes.ts';
 import { readSigns, type Sign } from './readSigns.ts';
@@ -54,35 +54,47 @@ export function readTime(question: TimeQuestion): MeantTime | null {
   const signs = signsOf(wish === undefined ? question : { ...question, text: wish + JOINT + text });
   const found = wishAt ? signs.findIndex(({ code, to }) => to > wishAt && (code in WISHES || code === 'T')) : -1;
   const place = found < 0 ? signs.findIndex(({ code }) => code in WISHES) : found;
-  const answerAt = wish === undefined ? undefined : wish.length + JOINT.length;
-  const time = chooseTime(findTimes(signs, answerAt), signs, place);
+  const answerAt = wish === undefined ? Number.POSITIVE_INFINITY : wish.length + JOINT.length;
+  const times = findTimes(signs, answerAt);
+  const isAnswer = ({ from }: FoundTime) => (signs[from]?.from ?? 0) >= answerAt;
+  const wished = chooseTime(
+    times.filter((time) => !isAnswer(time)),
+    signs,
+    place,
+  );
+  const answers = times.filter((time) => isAnswer(time) || time.minutesBefore);
+  const answer = chooseTime(answers, signs, -1);
+  const isEnd = signs[(answer?.from ?? 0) - 1]?.code === 't';
+  const time = answer ? completed(answer, wished, isEnd, question.now) : wished;
   if (!time) return null;
-  const isAnswer = answerAt !== undefined && (signs[time.to - 1]?.to ?? 0) > answerAt;
-  if (isAnswer && time.clock) keepDayOfWish(time, signs, place, answerAt);
   if (place < 0 && isDinner(time, signs)) time.part ??= PartOfDay.EVENING;
   return momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', question.now);
 }
 
-const codesOf = (signs: readonly Sign[]) => signs.map(({ code }) => code).join('');
-
-/** "Remind me tomorrow to call Anna." "At 8." Or: "Remind me next week." "On Friday at 8." */
-function keepDayOfWish(answer: FoundTime, signs: readonly Sign[], place: number, answerAt: number): void {
-  const asked = signs.slice(0, answer.from).filter(({ to }) => to < answerAt);
-  const wished = chooseTime(findTimes(asked), asked, place);
-  if (!wished) return;
-  // "Remind me tomorrow to book a table for Saturday." "At 9."
-  const isOfThing = (signs[answer.from]?.from ?? answerAt) < answerAt && /x[^,AKR]*$/.test(codesOf(asked));
-  if (isOfThing && wished.days.length) {
-    const said = findTimes(signs.slice(codesOf(signs).indexOf(',', answer.from)), 0);
-    const part = said.find((time) => time.part)?.part;
-    if (!said.some(({ days }) => days.length)) Object.assign(answer, { days: [], part });
-  }
-  if (answer.days.length && !wished.severalDays) return;
-  if (!answer.days.length) {
-    answer.severalDays = wished.severalDays;
-    answer.part ??= wished.part;
-  }
-  answer.days = [...answer.days, ...wished.days];
+/** "Remind me tomorrow to call Anna." "At 8." What the answer doesn't say is as the wish has it. */
+function completed(answer: FoundTime, wished: FoundTime | undefined, isEnd: boolean, now = new Date()): FoundTime {
+  if (!wished) return answer;
+  const { clock, part, days } = answer;
+  // "How long?" "Two hours." "Until 5."
+  if (answer.isLength && (wished.clock || wished.days.some((day) => day !== isToday))) return wished;
+  if (wished.clock && clock && isEnd) return { ...wished, end: { clock, part } };
+  const hour = isTimed(answer) ? answer : wished;
+  // "Tonight." "Tomorrow at 9."
+  const isWhole = hour === answer && days.length > 0 && (wished.days.length > 0 || wished.clock);
+  // "Remind me next week." "On Friday."
+  const both = [...days, ...wished.days];
+  const isWithin = wished.severalDays && findDay(both, now);
+  const { severalDays, lastDay } = days.length ? answer : wished;
+  return {
+    ...answer,
+    clock: hour.clock,
+    end: hour.end,
+    part: part ?? (isWhole ? undefined : wished.part),
+    days: days.length && !isWithin ? days : both,
+    severalDays,
+    lastDay,
+    minutesBefore: answer.minutesBefore ?? wished.minutesBefore,
+  };
 }
 
 /** "Dinner at 8", but not "at 8, before dinner". */
