@@ -151,6 +151,22 @@ it('after a failed check the lock leads back to the open chat, where the draft i
   await expect.poll(() => field.inputValue()).toBe('Half a sentence');
 });
 
+it('after a failed check the lock also leads back to a screen on top of one from the history', async () => {
+  const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' }, 'success');
+  await button(page, 'Chat history').click();
+  await page.getByTestId('HistoryDrawer').getByRole('button', { name: 'Settings' }).click();
+  await button(page, 'Edit Profile').click();
+  await page.getByTestId('ProfileScreen').waitFor();
+  await app.control('biometrics', 'cancelled');
+  await comeBack(page);
+  await app.control('biometrics', 'success');
+  await button(page, 'Unlock').click();
+  await page.getByTestId('ProfileScreen').waitFor();
+  await page.goBack();
+  await page.getByTestId('ProfileScreen').waitFor({ state: 'detached' });
+  expect(await page.getByTestId('SettingsScreen').isVisible()).toBe(true);
+});
+
 it('after a failed check nobody can answer a question, but stop an alarm', async () => {
   const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' }, 'success');
   await page.getByTestId('WelcomeScreen').waitFor();

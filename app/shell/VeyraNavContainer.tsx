@@ -1,5 +1,5 @@
 import { createDrawerNavigator } from '@react-navigation/drawer';
-import { DarkTheme, type InitialState, NavigationContainer } from '@react-navigation/native';
+import { DarkTheme, type InitialState, NavigationContainer, type NavigationState } from '@react-navigation/native';
 import { type ReactNode, type RefObject, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
@@ -35,6 +35,12 @@ const DRAWER_STYLE = {
 
 /** Initial state with an open drawer, which the back button can close. */
 const OPEN_DRAWER = { routes: [{ name: 'Main' }], history: [{ type: 'drawer', status: 'open' }] } as InitialState;
+
+/** The drawer's route keeps what was last opened from the history. Restored, it would replace all screens. */
+const withoutTarget = (state: NavigationState): InitialState => ({
+  ...state,
+  routes: state.routes.map(({ params: _, ...route }) => route),
+});
 
 /** The whole interface. `children` are shown over the screens. */
 export function VeyraNavContainer({ children }: { children: ReactNode }) {
@@ -95,7 +101,7 @@ function Screens({ first, withHistory, places }: Open & { places: RefObject<Init
       documentTitle={{ enabled: false }}
       initialState={places.current ?? (withHistory ? OPEN_DRAWER : undefined)}
       onStateChange={(state) => {
-        places.current = state;
+        places.current = state && withoutTarget(state);
       }}
       onReady={onNavigatorReady}
     >

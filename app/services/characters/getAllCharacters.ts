@@ -50,6 +50,10 @@ export async function readLibrary(): Promise<Library> {
   return { everybody, visible, offered };
 }
 
+/** Adult content is off, and one of these is an adult character. */
+export const isOneHidden = (ids: readonly string[], { everybody, visible }: Library): boolean =>
+  everybody.some((character) => ids.includes(character.id) && !visible.includes(character));
+
 /** Everyone, including hidden characters. Use it to find a character by id. */
 export const getEverybody = async (): Promise<Character[]> => (await readLibrary()).everybody;
 

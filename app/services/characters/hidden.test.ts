@@ -13,11 +13,12 @@ import { SceneEditor } from '../roleplay/SceneEditor.ts';
 import { SceneList } from '../roleplay/SceneList.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { handleNotification } from '../startup/handleNotification.ts';
 import { makeStartFolders } from '../startup/storageFolders.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { home, refreshHome } from '../welcome/home.ts';
 import { characterOf } from '../welcome/quickActionChat.ts';
-import { getAllCharacters } from './getAllCharacters.ts';
+import { getAllCharacters, readLibrary } from './getAllCharacters.ts';
 import { CharacterList } from './list/CharacterList.ts';
 import { DEFAULT_CHARACTER_OPTIONS, saveCharacter } from './savedCharacters.ts';
 
@@ -165,6 +166,21 @@ test("adult characters are hidden and don't write while adult content is off, an
   expect(await DreamService.getQueuedDreams()).toMatchObject([{ at, notice: { title: 'Vera' } }]);
   await vi.waitFor(() => expect(names()).toContain('Vera 3'));
   for (const end of stop) end();
+});
+
+test("a hidden character's message is no longer on show, and its notice opens nothing", async () => {
+  const [character = expect.fail()] = (await readLibrary()).everybody.filter(({ id }) => id === vera);
+  await NotificationService.scheduleProactiveMessage(character, 'Are you there?', null, Date.now() - 1);
+  const notice = await vi.waitFor(async () => (await phone.control.shownNotices())[0] ?? expect.fail());
+  await NotificationService.renewMessageNotices();
+  expect(await phone.control.shownNotices()).toMatchObject([{ title: 'Vera', body: 'Are you there?' }]);
+  await set(SHOW_NSFW, false);
+  await NotificationService.renewMessageNotices();
+  expect(await phone.control.shownNotices()).toEqual([]);
+  // It may have been pressed before.
+  expect(await handleNotification(notice)).toBeUndefined();
+  await set(SHOW_NSFW, true);
+  expect(await handleNotification(notice)).toMatchObject({ screen: 'ChatScreen' });
 });
 
 test('the assistant answers the quick prompts of an adult character while adult content is off', async () => {

@@ -64,7 +64,8 @@ export class CloudAccount {
   /** Selects a model. From now on, chats use Veyra Cloud. */
   async selectModel({ id, name }: CloudModel): Promise<void> {
     const { settings: before } = this.state.getState();
-    const settings: InferenceSettings = { ...before, type: 'veyra-cloud', modelPath: id, apiModel: name };
+    // The title of the engine before would name a server that no longer answers.
+    const settings: InferenceSettings = { ...before, type: 'veyra-cloud', title: name, modelPath: id, apiModel: name };
     await showAndStore(this.state, { settings }, () => UserSettingsService.saveInferenceSettings(settings));
   }
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { CloudAccount } from './CloudAccount.ts';
 import { CloudModelList, foundModels, orderCloudModels, recommendedModel } from './CloudModelList.ts';
@@ -60,11 +61,19 @@ test('who is signed in is shown while the sign-in service is out of reach, and n
 
 test('a chosen model answers from now on; one that can’t be stored is taken back', async () => {
   const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+  const own = {
+    ...DEFAULT_INFERENCE_SETTINGS,
+    type: 'openai',
+    title: 'My server',
+    modelPath: 'http://server/v1',
+  } as const;
+  await UserSettingsService.saveInferenceSettings(own);
   const account = new CloudAccount();
   await account.init();
   await account.selectModel(recommendedModel(0));
   const [stored] = await UserSettingsService.getInferenceSettings();
-  const chosen = { type: 'veyra-cloud', modelPath: 'veyra/veyra-cloud', apiModel: 'Veyra Cloud Recommended' };
+  const name = 'Veyra Cloud Recommended';
+  const chosen = { type: 'veyra-cloud', modelPath: 'veyra/veyra-cloud', apiModel: name, title: name };
   expect(stored).toMatchObject(chosen);
 
   vi.spyOn(phone.store, 'set').mockRejectedValueOnce(new Error('No space left'));

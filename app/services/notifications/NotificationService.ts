@@ -90,7 +90,7 @@ export class NotificationService {
   }
 
   /**
-   * Schedules missing notifications for future messages, and cancels those of hidden characters. Messages that are
+   * Schedules missing notifications for future messages, and removes all of hidden characters. Messages that are
    * later than the current settings allow get a new time. This happens after a wrong clock or a change of the settings.
    */
   static async renewMessageNotices(): Promise<void> {
@@ -101,14 +101,18 @@ export class NotificationService {
       readLibrary(),
       proactiveDelay(),
     ]);
-    for (const { id, characterId, message, timestamp } of messages.filter(({ timestamp }) => timestamp > Date.now())) {
+    for (const { id, characterId, message, timestamp } of messages) {
       const notice = PROACTIVE_MESSAGE_NOTIF_ID_PREFIX + id;
+      const character = visible.find((one) => one.id === characterId);
+      // It may be on show already.
+      if (!character) await phone.notices.cancel(notice);
+      if (timestamp <= Date.now()) continue;
       const isTooLate = timestamp > Date.now() + delay[1];
       const at = isTooLate ? Date.now() + delayWithin(delay) : timestamp;
       if (isTooLate) await database.setUnreadMessageTime(id, at);
-      const character = visible.find((one) => one.id === characterId);
-      if (!character) await phone.notices.cancel(notice);
-      else if (isTooLate || !scheduled.has(notice)) await scheduleNotice(character, { id, text: message, at });
+      if (character && (isTooLate || !scheduled.has(notice))) {
+        await scheduleNotice(character, { id, text: message, at });
+      }
     }
   }
 

@@ -1,5 +1,5 @@
 import type { Character } from '../../models/characters/Character.ts';
-import type { Library } from '../characters/getAllCharacters.ts';
+import { isOneHidden, type Library } from '../characters/getAllCharacters.ts';
 import { Database } from '../database/Database.ts';
 import type { RoleplayScene, RoleplaySceneCharacter } from '../database/RoleplaySceneTable.ts';
 import { createSimpleCharacter } from './createSimpleCharacter.ts';
@@ -18,10 +18,8 @@ export async function readParticipants(scene: RoleplayScene, library: readonly C
 }
 
 /** Adult content is off, and an adult character takes part. */
-export function hasHiddenParticipant({ basicMode, participants }: RoleplayScene, { everybody, visible }: Library) {
-  const ids = basicMode ? [] : splitIds(participants);
-  return everybody.some((character) => ids.includes(character.id) && !visible.includes(character));
-}
+export const hasHiddenParticipant = ({ basicMode, participants }: RoleplayScene, library: Library): boolean =>
+  !basicMode && isOneHidden(splitIds(participants), library);
 
 /** Converts a scene's own character for its chats. */
 const toParticipant = ({ id, name, description }: RoleplaySceneCharacter): Character =>

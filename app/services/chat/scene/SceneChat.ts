@@ -6,7 +6,7 @@ import { messageOf } from '../../utils/errors.ts';
 import { Chat } from '../turns/Chat.ts';
 import type { ChatCoreOptions } from '../turns/ChatCore.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
-import { followSampler } from '../turns/preferences.ts';
+import { closeWhenHidden, followSampler } from '../turns/preferences.ts';
 import { renameChat } from '../turns/renameChat.ts';
 import { Directing } from './Directing.ts';
 import { openScene } from './openScene.ts';
@@ -137,6 +137,7 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     resources.add(() => this.voices.dispose());
     resources.add(TaskMgrService.pauseBackgroundTasks());
     resources.add(followSampler(() => this.comeBack()));
+    resources.add(closeWhenHidden(this.core, this.params.participants));
     await this.startEngine();
   }
 

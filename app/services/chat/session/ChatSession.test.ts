@@ -334,6 +334,26 @@ test('a chat whose character is deleted closes, and what was typed there is gone
   expect(await phone.store.get(draftKeysOf(character.id).text)).toBeNull();
 });
 
+test('a chat whose character is hidden closes, and keeps what was typed there', async () => {
+  const save = UserSettingsService.saveSetting;
+  await save(UserSettingKey.SHOW_NSFW, true);
+  const database = await Database.getInstance();
+  const charCard = { ...VEYRA.charCard, data: { ...VEYRA.charCard.data, tags: ['NSFW'] } };
+  const card = { image: null, backgroundImage: null, tavernCharacterCard: JSON.stringify(charCard) };
+  const row = { ...card, id: 0, enableToolkit: 0 } as unknown as UserCharacterV2Input;
+  const id = await database.CHARACTERS.insertOrUpdateUserCharacterV2(row);
+  const character = { ...VEYRA, charCard, id: `custom-${id}`, type: 'user' as const, userCharacterId: id };
+  await open(await newChat());
+  const session = await open({ ...(await newChat()), character });
+  session.setInput('Unfinished');
+  await save(UserSettingKey.SHOW_NSFW, true);
+  await save(UserSettingKey.SHOW_NSFW, false);
+  await vi.waitFor(() => expect(requests).toEqual([{ kind: 'close' }]));
+  await session.close();
+  expect(await phone.store.get(draftKeysOf(character.id).text)).toContain('Unfinished');
+  expect(requests).toHaveLength(1);
+});
+
 test('a chat that is deleted while it is open starts again, and is listed with its next message', async () => {
   const params = await newChat();
   const session = await open(params);

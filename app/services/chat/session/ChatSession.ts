@@ -13,7 +13,7 @@ import { requestAudioFocus } from '../../voice/audioFocus.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
 import { takeInArrivals } from '../turns/arrivals.ts';
 import { Chat } from '../turns/Chat.ts';
-import { type ChatPreferences, followSampler } from '../turns/preferences.ts';
+import { type ChatPreferences, closeWhenHidden, followSampler } from '../turns/preferences.ts';
 import type { ChatVoice } from '../voice/ChatVoice.ts';
 import { Attaching } from './Attaching.ts';
 import { applyPreferences } from './applyPreferences.ts';
@@ -253,6 +253,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     const { core } = this;
     if (core.rules.isOverApp) core.resources.add(requestAudioFocus());
     core.resources.add(followSampler(() => this.comeBack()));
+    core.resources.add(closeWhenHidden(core, [core.params.character]));
     core.resources.add(
       deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
         this.onHistoryChange().catch(console.warn);

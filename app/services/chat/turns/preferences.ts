@@ -1,5 +1,7 @@
 import { EVENT_SETTING_CHANGED } from '../../../config/channels.ts';
+import type { Character } from '../../../models/characters/Character.ts';
 import { SAMPLER_FIELDS } from '../../advanced/numberFields.ts';
+import { isOneHidden, readLibrary } from '../../characters/getAllCharacters.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { findWallpaper } from '../../settings/findWallpaper.ts';
 import { PreferenceKey, UserPreferences } from '../../settings/UserPreferences.ts';
@@ -58,6 +60,17 @@ export function applyCommonPreferences(core: ChatCore, { settings, enterKeySends
 export function followPreferences(apply: (preferences: ChatPreferences) => void): () => void {
   return deviceEvents.on(EVENT_SETTING_CHANGED, (key) => {
     if (FOLLOWED.includes(key)) readPreferences().then(apply, console.error);
+  });
+}
+
+/** Closes a chat when one of its characters becomes hidden, until the returned function is called. */
+export function closeWhenHidden(core: ChatCore, characters: readonly Character[]): () => void {
+  const ids = characters.map(({ id }) => id);
+  const check = async () => {
+    if (isOneHidden(ids, await readLibrary())) await core.request({ kind: 'close' });
+  };
+  return deviceEvents.on(EVENT_SETTING_CHANGED, (key) => {
+    if (key === UserSettingKey.SHOW_NSFW) check().catch(console.error);
   });
 }
 
