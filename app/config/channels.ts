@@ -11,3 +11,4 @@ export const EVENT_REFRESH_CHAT_HISTORY = 'refresh-chat-history';
 export const EVENT_MESSAGE_STORED = 'message-stored';
 export const EVENT_DEVICE_BACK = 'device-back';
 export const EVENT_SETTING_CHANGED = 'setting-changed';
+export const EVENT_DOCUMENT_DELETED = 'document-deleted';

@@ -1,6 +1,7 @@
 import { Emitter } from '../../phone/ports/events.ts';
 import type {
   EVENT_DEVICE_BACK,
+  EVENT_DOCUMENT_DELETED,
   EVENT_MESSAGE_STORED,
   EVENT_REFRESH_CHARACTERS,
   EVENT_REFRESH_CHAT_HISTORY,
@@ -18,6 +19,8 @@ interface DeviceEvents {
   [EVENT_MESSAGE_STORED]: undefined;
   /** With the key under which it was stored. What is open already follows it. */
   [EVENT_SETTING_CHANGED]: string;
+  /** The id of a document in References. Open chats may have read it. */
+  [EVENT_DOCUMENT_DELETED]: number;
 }
 
 /** What one part of the app tells all others. */

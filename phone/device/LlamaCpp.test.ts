@@ -242,6 +242,28 @@ describe('a chat', () => {
     expect(await readdir(await real('/caches/sessions'))).not.toContain('forgotten');
   });
 
+  it('keeps nothing of turns that were deleted, also when nothing else is said', async () => {
+    const sessionFile = '/caches/sessions/shortened';
+    const questions = ['What colour is snow?', 'Tell me a story', 'My name is Tom'];
+    const first = await new Chat({ sessionFile }).start();
+    const replies: string[] = [];
+    for (const question of questions) replies.push(await first.ask(question));
+    await first.close();
+    const size = async () => (await stat(await real(sessionFile))).size;
+    const whole = await size();
+
+    const prompt = reopened(OPTIONS.prompt, questions.slice(0, 2), replies);
+    const read: (number | undefined)[] = [];
+    for (const isDeleted of [true, false]) {
+      const again = await new Chat({ prompt, sessionFile }).start();
+      expect((await size()) > 0).toBe(!isDeleted);
+      await again.close();
+      read.push((await again.read())[0]);
+    }
+    expect(await size()).toBeLessThan(whole);
+    expect(Math.max(...read.map(Number))).toBeLessThan(5);
+  });
+
   it('shares the start with other chats of its character', async () => {
     const character = { ...system('You live by the sea. '.repeat(30)), promptCacheFile: '/caches/prompts/character' };
     const first = await new Chat(character).start();

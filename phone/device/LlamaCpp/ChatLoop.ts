@@ -9,7 +9,15 @@ import { acquireModel, identifyModel } from './models.ts';
 import { planStart } from './planStart.ts';
 import { holdsQuestion } from './promptLayout.ts';
 import { type ChatOptions, type Command, OUT_OF_MEMORY, type Report } from './protocol.ts';
-import { announceState, fingerprint, isStateWanted, markAsUsed, readStoredState } from './stateFile.ts';
+import {
+  announceState,
+  emptyState,
+  fingerprint,
+  isStateWanted,
+  markAsUsed,
+  readStoredState,
+  type StoredState,
+} from './stateFile.ts';
 import { takeInput } from './takeInput.ts';
 
 interface Input extends Extract<Command, { kind: 'input' }> {
@@ -109,19 +117,25 @@ export class ChatLoop {
     const files = [options.sessionFile, options.promptCacheFile];
     const states = await Promise.all(files.map((file) => readStoredState(file, this.fingerprint)));
     if (this.isTalk) await this.beginTalk();
-    const [, cache] = states;
+    const [talk, cache] = states;
     const usable = states.filter((state) => state !== undefined);
     const plan = planStart(tokenizer, options, conversation.room, usable);
     const began = performance.now();
+    const knownOf = (state?: StoredState) => (state && plan.known[usable.indexOf(state)]) ?? 0;
     if (plan.state && (await conversation.load(plan.state))) await conversation.forget(plan.gap);
+    // What it holds beyond the chat may have been deleted. Turns for which there is no room any more don't count.
+    const outgrown = plan.state === talk ? plan.gap.end - plan.gap.start : 0;
+    if (!talk || knownOf(talk) + outgrown < talk.tokens.length) {
+      await emptyState(options.sessionFile);
+      conversation.hasChanged = true;
+    }
     conversation.transcript = plan.transcript;
     await conversation.makeRoom();
     const read = await conversation.read(this.working.signal, (fraction) =>
       this.progress(LOADING_SHARE + fraction * (1 - LOADING_SHARE)),
     );
-    const known = cache ? (plan.known[usable.indexOf(cache)] ?? 0) : 0;
     // Other chats share the cache, and it outlives this one. So it holds only how chats begin, and nothing that was said.
-    this.isCacheDue = !this.isTalk && read > 0 && known < plan.transcript.systemLength;
+    this.isCacheDue = !this.isTalk && read > 0 && knownOf(cache) < plan.transcript.systemLength;
     this.progress(1);
     this.finish(conversation, { text: '', read, readingMs: performance.now() - began, written: 0, writingMs: 0 });
   }

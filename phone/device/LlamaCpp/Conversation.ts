@@ -55,7 +55,7 @@ const DEFAULT_BATCH = 128;
 /** A context of a model with its transcript. Only tokens that aren't in the context yet are evaluated. */
 export class Conversation {
   transcript = new Transcript();
-  /** Whether it contains more than the state that was loaded. */
+  /** Whether the stored state is another one. */
   hasChanged = false;
 
   private constructor(

@@ -18,6 +18,9 @@ test('an edit goes on after the lock has closed the chat, but not after "Cancel"
   expect([edit('7').edited, edit('8', 6).edited]).toEqual(['Hello you', 'Hello']);
 
   type('Hello all', 6);
+  const asksBeforeReload = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(asksBeforeReload()).toBe(true);
   fireEvent.click(screen.getByText('Cancel'));
+  expect(asksBeforeReload()).toBe(false);
   expect([edit('7').edited, edit('8', 6).edited]).toEqual(['Hello you', 'Hello']);
 });

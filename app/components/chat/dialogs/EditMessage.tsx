@@ -15,13 +15,15 @@ interface Props extends Omit<DialogProps, 'view'> {
 export function EditMessage({ edit, visible, onClose, onSave, onEdit }: Props) {
   const [edited, setEdited] = useState(edit.edited);
   const [isSaving, setIsSaving] = useState(false);
-  useReloadWarning(edited !== edit.text);
+  const [isAnswered, setIsAnswered] = useState(false);
+  useReloadWarning(!isAnswered && edited !== edit.text);
   const change = (text: string) => {
     setEdited(text);
     keepEdit({ ...edit, edited: text });
   };
   const end = () => {
     endEdit(edit);
+    setIsAnswered(true);
     onClose();
   };
   const save = async () => {

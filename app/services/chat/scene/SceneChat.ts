@@ -163,6 +163,7 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     if ((core.find(line.key) ?? line).unsent) return;
     core.move('engine changed');
     core.set({ loadProgress: 0, loadEstimate: -1 });
+    await core.engine.forgetChanged();
     await core.engine.startRepl();
   }
 }

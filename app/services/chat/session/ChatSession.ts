@@ -1,5 +1,5 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
+import { EVENT_DOCUMENT_DELETED, EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import { withContext } from '../../../models/quickActions.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
@@ -258,6 +258,9 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
       deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
         this.onHistoryChange().catch(console.warn);
       }),
+    );
+    core.resources.add(
+      deviceEvents.on(EVENT_DOCUMENT_DELETED, (id) => void this.attempt(() => this.editing.forgetDocument(id))),
     );
     await core.attempt('Error starting chat', async () => {
       try {

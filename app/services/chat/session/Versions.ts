@@ -102,12 +102,12 @@ export class Versions {
     const instruction = this.core.takeInstruction();
     const question = this.core.state.entries.find(({ characterId }) => characterId === 'user');
     const request = async (service: ChatService) => {
-      // An engine that has started again knows the question only as it is stored.
-      const missing = question?.documents?.filter((text) => !service.hasInContext(text.trim())) ?? [];
       const done = await readDone(this.core);
-      const correction = done && done.corrected === question?.timestamp && describeCorrection(done);
-      const context = [...missing, correction, instruction];
-      return service.regenLastMessage(context.filter(Boolean).join('\n\n'));
+      const correction = done && done.corrected === question?.timestamp ? [describeCorrection(done)] : [];
+      // An engine that has started again knows the question only as it is stored.
+      const context = [...(question?.documents ?? []), ...correction];
+      const missing = context.filter((text) => !service.hasInContext(text.trim()));
+      return service.regenLastMessage([...missing, instruction].filter(Boolean).join('\n\n'));
     };
     await this.write(newest, streaming, alternatives, request, instruction);
   }

@@ -1,9 +1,12 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import type { SamplerPreset } from '../../../models/User.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { ChatService } from '../ChatService.ts';
 import { conversationRoom } from '../context/contextRoom.ts';
 import { type ChatStart, startREPL } from '../replies/startREPL.ts';
+import { VeyraChatService } from '../replies/VeyraChatService.ts';
 import type { ChatCore } from './ChatCore.ts';
 import { isModelsTurn } from './ChatPhase.ts';
 import type { ChatMessage } from './ChatState.ts';
@@ -131,6 +134,15 @@ export class ChatEngine {
       clearTimeout(run.endTimer);
       console.log('The engine does not stop:', messageOf(error));
     }
+  }
+
+  /**
+   * After messages were changed or deleted. A model on this device leaves their words out of its stored state when it starts
+   * again. The state of one that doesn't run any more is deleted.
+   */
+  async forgetChanged(): Promise<void> {
+    if (this.run?.service instanceof VeyraChatService) return;
+    await phone.files.delete(`${SESSIONS_LOCAL_FILE_PATH_BASE}/${this.core.sessionId}`).catch(console.warn);
   }
 
   unloadChat(): void {

@@ -1,5 +1,7 @@
+import { EVENT_DOCUMENT_DELETED } from '../../../config/channels.ts';
 import { t } from '../../../i18n/translation.ts';
 import { Database } from '../../database/Database.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
 import { clearLLMCaches } from '../../engines/clearLLMCaches.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { REFERENCE_DOC_SUMMARY_TASK_PREFIX } from '../../tasks/taskIds.ts';
@@ -20,4 +22,5 @@ export async function deleteReference(referenceDocumentId: number): Promise<void
   // The tasks of other documents are queued again when those are processed.
   await TaskMgrService.removePendingTasks(REFERENCE_DOC_SUMMARY_TASK_PREFIX);
   await clearLLMCaches();
+  deviceEvents.emit(EVENT_DOCUMENT_DELETED, referenceDocumentId);
 }
