@@ -8,6 +8,7 @@ export const VEYRA_NOTIF_TASKMGR_CHANNEL = 'veyra-taskmgr';
 
 export const EVENT_REFRESH_CHARACTERS = 'refresh-characters';
 export const EVENT_REFRESH_CHAT_HISTORY = 'refresh-chat-history';
+export const EVENT_HISTORY_CLEARED = 'history-cleared';
 export const EVENT_MESSAGE_STORED = 'message-stored';
 export const EVENT_DEVICE_BACK = 'device-back';
 export const EVENT_SETTING_CHANGED = 'setting-changed';

@@ -2,6 +2,7 @@ import { Emitter } from '../../phone/ports/events.ts';
 import type {
   EVENT_DEVICE_BACK,
   EVENT_DOCUMENT_DELETED,
+  EVENT_HISTORY_CLEARED,
   EVENT_MESSAGE_STORED,
   EVENT_REFRESH_CHARACTERS,
   EVENT_REFRESH_CHAT_HISTORY,
@@ -15,6 +16,8 @@ interface DeviceEvents {
   [EVENT_REFRESH_CHARACTERS]: [characterId: number] | undefined;
   /** The chat history drawer reloads. */
   [EVENT_REFRESH_CHAT_HISTORY]: undefined;
+  /** The user has deleted all chats. An open game ends. */
+  [EVENT_HISTORY_CLEARED]: undefined;
   /** A message of an open chat, also while it grows. */
   [EVENT_MESSAGE_STORED]: undefined;
   /** With the key under which it was stored. What is open already follows it. */

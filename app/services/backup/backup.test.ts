@@ -73,6 +73,18 @@ async function tree(folder: string): Promise<Record<string, string>> {
 
 const say = (message: string) =>
   database.insertChatHistory({ sessionId: '@ch_1', timestamp: 1, message, characterId: 'user' });
+const openChat = (sessionId: string) =>
+  database.insertOrUpdateChatHistoryGroup({
+    sessionId,
+    name: '',
+    characterId: 'veyra',
+    created: 1,
+    displayPrompt: null,
+    overrideGreeting: null,
+    overrideScene: null,
+    roleplayId: null,
+    metaData: null,
+  });
 const messages = async () => (await database.findChatHistoryBySessionId('@ch_1')).map(({ message }) => message);
 
 beforeEach(async () => {
@@ -130,6 +142,8 @@ async function becomeAnother(): Promise<void> {
   await write({ 'users/other.png': 'x', 'app-data/references/9.vvdb': 'x', 'app-data/agents/other.json': 'x' });
   await database.deleteAllChatHistories();
   await say('Other');
+  await openChat('@ch_gone');
+  await phone.store.set('unsent_msg_@ch_gone', 'To nobody');
   await phone.store.remove('character-order-settings');
   await phone.store.setMany({ unsent_msg_veyra: 'Other', unsent_msg_davuz: 'For somebody else' });
   await phone.store.setMany({ 'chess-game': 'other', campaign_game: 'other' });
@@ -168,6 +182,7 @@ async function expectTheFirst(): Promise<void> {
     'chess-game': 'my game',
     campaign_game: 'my adventure',
   });
+  expect(await phone.store.get('unsent_msg_@ch_gone')).toBeNull();
   expect(await phone.files.readText(PORTRAIT)).toBe('zoe');
   expect(await phone.files.exists(VIDEO)).toBe(false);
   // These depend on the machine.

@@ -22,6 +22,9 @@ export const UNZIPPED = `${TEMPORARY}/backup_unzipped`;
 /** An unpacked backup while it is restored. It isn't among the caches, which the user may clear. */
 export const PENDING_RESTORE = `${DOCUMENTS}/restored-backup`;
 
+/** In that folder: keys of unfinished work from before the restore. */
+export const FORMER_WORK = 'former-work.json';
+
 interface Folder {
   name: string;
   path: string;

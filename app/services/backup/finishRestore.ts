@@ -5,9 +5,10 @@ import { rememberMissingModels } from '../engines/missingModels.ts';
 import { cancelProactiveMessages } from '../notifications/cancelProactiveMessages.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
 import { UserService } from '../settings/UserService.ts';
-import { LIVE2D, OWN_FOLDERS, PENDING_RESTORE, PICKED, SHARED_FOLDERS } from './backupFolders.ts';
+import { FORMER_WORK, LIVE2D, OWN_FOLDERS, PENDING_RESTORE, PICKED, SHARED_FOLDERS } from './backupFolders.ts';
 import { discard } from './discard.ts';
 import { restoreSettingsFiles } from './settingsFiles.ts';
+import { keysOfUnfinishedWork } from './unfinishedWork.ts';
 
 type Progress = (text: string) => void;
 
@@ -26,6 +27,7 @@ export async function finishRestore(progress: Progress): Promise<void> {
     await phone.files.move(`${PENDING_RESTORE}/${name}`, path);
   }
   for (const folder of [...SHARED_FOLDERS, LIVE2D, PICKED]) await restoreFiles(folder, progress);
+  await deleteFormerWork();
   await restoreSettingsFiles(PENDING_RESTORE, progress);
   await rememberMissingModels();
   await UserService.deleteAllTasks();
@@ -33,6 +35,15 @@ export async function finishRestore(progress: Progress): Promise<void> {
   await NotificationService.renewMessageNotices().catch(console.error);
   await (await Database.getInstance()).endRestore();
   await discard(PENDING_RESTORE);
+}
+
+/** What was unfinished in chats, characters and scenes that are gone. The settings replace that of the others. */
+async function deleteFormerWork(): Promise<void> {
+  const file = `${PENDING_RESTORE}/${FORMER_WORK}`;
+  if (!(await phone.files.exists(file))) return;
+  const former: string[] = JSON.parse(await phone.files.readText(file));
+  const present = new Set(await keysOfUnfinishedWork());
+  await Promise.all(former.filter((key) => !present.has(key)).map((key) => phone.store.remove(key)));
 }
 
 /** Replaces files of the same name; others stay. */

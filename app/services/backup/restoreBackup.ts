@@ -4,6 +4,7 @@ import { t } from '../../i18n/translation.ts';
 import { Database } from '../database/Database.ts';
 import {
   DATABASE_FILE,
+  FORMER_WORK,
   LIVE2D,
   OWN_FOLDERS,
   PENDING_RESTORE,
@@ -17,6 +18,7 @@ import { discard } from './discard.ts';
 import { finishRestore } from './finishRestore.ts';
 import { oneAtATime } from './oneAtATime.ts';
 import { checkSettingsFiles } from './settingsFiles.ts';
+import { keysOfUnfinishedWork } from './unfinishedWork.ts';
 
 type Progress = (text: string) => void;
 
@@ -43,6 +45,7 @@ async function restore(archive: Path, progress: Progress, onWriting: () => void)
     const text = `${UNZIPPED}/${DATABASE_FILE}`;
     await database.restoreDataFromJSON(readPieces(text, progress), progress, async () => {
       await phone.files.delete(text);
+      await phone.files.writeText(`${UNZIPPED}/${FORMER_WORK}`, JSON.stringify(await keysOfUnfinishedWork()));
       await phone.files.delete(PENDING_RESTORE);
       await phone.files.move(UNZIPPED, PENDING_RESTORE);
       onWriting();

@@ -1,5 +1,6 @@
 import type { FileEntry } from '../../../phone/ports/files.ts';
 import { phone } from '../../../phone/ports/phone.ts';
+import { EVENT_HISTORY_CLEARED } from '../../config/channels.ts';
 import {
   APP_DATA_PATH,
   CACHES,
@@ -22,6 +23,7 @@ import { deleteUnusedPictures } from '../characters/unusedPictures.ts';
 import { CAMPAIGN_GAME } from '../chat/campaign/keptCampaign.ts';
 import { deleteDrafts } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
+import { deviceEvents } from '../deviceEvents.ts';
 import { DreamService } from '../dreams/DreamService.ts';
 import { clearLLMCaches } from '../engines/clearLLMCaches.ts';
 import { deleteChat } from '../history/storedChats.ts';
@@ -70,6 +72,7 @@ export class UserService extends UserPreferences {
     await DreamService.forgetAll();
     await database.deleteAllChats();
     await deleteDrafts(...sessionIds);
+    deviceEvents.emit(EVENT_HISTORY_CLEARED, undefined);
     await phone.store.remove(CAMPAIGN_GAME);
     await deleteAllFilesInFolder(LLAMACPP_LOG_PATH);
     // Cached prompts contain memories.

@@ -102,7 +102,7 @@ export class ChatLoop {
         }
         const { sessionFile } = options;
         if (this.isTalk && conversation.hasChanged && (await isStateWanted(sessionFile))) {
-          await this.save(conversation, sessionFile);
+          await this.save(conversation, sessionFile, true);
         }
       } finally {
         await conversation.close();
@@ -200,7 +200,7 @@ export class ChatLoop {
   private async next(conversation: Conversation): Promise<Input | undefined> {
     let saving: Promise<void> | undefined;
     const save = () => {
-      saving ??= this.save(conversation, this.options.promptCacheFile);
+      saving ??= this.save(conversation, this.options.promptCacheFile, false);
     };
     const quiet = this.isCacheDue ? setTimeout(save, QUIET_MS) : undefined;
     while (!this.inputs.length && !this.closing.signal.aborted) {
@@ -217,10 +217,10 @@ export class ChatLoop {
     return input;
   }
 
-  private async save(conversation: Conversation, file: string): Promise<void> {
+  private async save(conversation: Conversation, file: string, mustExist: boolean): Promise<void> {
     if (!file) return;
     try {
-      await conversation.save(file, this.fingerprint, this.options.workFolder);
+      await conversation.save(file, this.fingerprint, this.options.workFolder, mustExist);
     } catch (error) {
       // The next start only takes longer, because it reads the text again.
       this.log.write(`could not write ${basename(file)}: ${textOf(error)}`);

@@ -136,8 +136,8 @@ export class Conversation {
     }
   }
 
-  async save(file: string, fingerprint: string, workFolder: string): Promise<void> {
-    if (this.sequence.nextTokenIndex > 0) await storeState(this.sequence, file, fingerprint, workFolder);
+  async save(file: string, fingerprint: string, workFolder: string, mustExist: boolean): Promise<void> {
+    if (this.sequence.nextTokenIndex > 0) await storeState(this.sequence, file, fingerprint, workFolder, mustExist);
   }
 
   /**

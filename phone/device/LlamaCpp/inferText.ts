@@ -113,7 +113,7 @@ async function write(
   if (options.isJob && reply.isCut) throw new Error(`The text found no end within ${reply.written} tokens.`);
   const isCacheOfUse = (known[0] ?? 0) * 2 >= transcript.length;
   if (cacheFile && !isCacheOfUse && transcript.length >= WORTH_STORING) {
-    await conversation.save(cacheFile, mark, options.workFolder).catch((error) => log.write(String(error)));
+    await conversation.save(cacheFile, mark, options.workFolder, false).catch((error) => log.write(String(error)));
   }
   return text;
 }

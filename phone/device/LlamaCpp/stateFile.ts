@@ -105,12 +105,16 @@ async function removeOldest(folder: string, newest: string): Promise<void> {
   }
 }
 
-/** Writes a sequence's state to a temporary file first, so that the target is never incomplete. */
+/**
+ * Writes a sequence's state to a temporary file first, so that the target is never incomplete. `mustExist`: if the target
+ * was deleted meanwhile, nothing is stored.
+ */
 export async function storeState(
   sequence: LlamaContextSequence,
   file: string,
   fingerprint: string,
   workFolder: string,
+  mustExist: boolean,
 ): Promise<void> {
   const temporary = join(workFolder, randomUUID());
   try {
@@ -120,6 +124,8 @@ export async function storeState(
     const closing: ClosingLine = { kind: CLOSING, stateSize: size, fingerprint, tokens };
     const line = JSON.stringify(closing);
     await appendFile(temporary, `\n${line}\n${String(Buffer.byteLength(line)).padStart(LENGTH_DIGITS, '0')}`);
+    // Writing a large state takes seconds.
+    if (mustExist && !(await isStateWanted(file))) return;
     await mkdir(dirname(file), { recursive: true });
     await rename(temporary, file);
     await removeOldest(dirname(file), file);

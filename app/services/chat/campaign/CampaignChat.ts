@@ -1,4 +1,6 @@
-import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { EVENT_HISTORY_CLEARED, EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
+import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import { t } from '../../../i18n/translation.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { createSimpleCharacter } from '../../roleplay/createSimpleCharacter.ts';
@@ -12,6 +14,7 @@ import { Chat } from '../turns/Chat.ts';
 import { ChatCore, type ChatCoreOptions } from '../turns/ChatCore.ts';
 import { type ChatState, NEW_CHAT } from '../turns/ChatState.ts';
 import { followSampler, readPreferences } from '../turns/preferences.ts';
+import type { ScreenRequest } from '../turns/ScreenRequest.ts';
 import { UserEngine } from '../turns/UserEngine.ts';
 import type { Campaign } from './Campaign.ts';
 import { CAMPAIGN_GAME, readKeptGame } from './keptCampaign.ts';
@@ -57,6 +60,12 @@ class CampaignCore extends ChatCore<CampaignState> {
     this.isOver = pressed === 1;
     return pressed;
   }
+
+  /** The game stays below the screen: the user comes back to it, not to the list of games. */
+  override request(request: ScreenRequest): Promise<void> {
+    const stays = request.kind === 'replace' && request.screen !== 'ChatScreen';
+    return super.request(stays ? { kind: 'open', screen: request.screen } : request);
+  }
 }
 
 /**
@@ -97,9 +106,17 @@ export class CampaignChat extends Chat<CampaignState, CampaignCore> {
     const { core, kept } = this;
     if (core.isClosed) return;
     this.giveUp();
-    const closed = super.close();
-    await (core.isOver ? kept.delete() : kept.flush());
-    await closed;
+    // Before the engine ends: it stores what it has read, unless the file is gone.
+    const settled = core.isOver ? this.forget() : kept.flush();
+    await super.close();
+    await settled;
+  }
+
+  /** Deletes the game, also what a local engine has read of it for each participant. */
+  private async forget(): Promise<void> {
+    const files = this.participants.map(({ id }) => `${SESSIONS_LOCAL_FILE_PATH_BASE}/dnd${id}`);
+    const deleted = files.map((file) => phone.files.delete(file).catch(console.error));
+    await Promise.all([this.kept.delete(), ...deleted]);
   }
 
   /** The user is back from other screens, where they may have changed the engine. */
@@ -144,9 +161,17 @@ export class CampaignChat extends Chat<CampaignState, CampaignCore> {
     const { core } = this;
     core.resources.add(TaskMgrService.pauseBackgroundTasks());
     core.resources.add(followSampler(() => this.comeBack()));
+    core.resources.add(deviceEvents.on(EVENT_HISTORY_CLEARED, () => void this.attempt(() => this.end())));
     this.applyPreferences(await readPreferences());
     await this.goOn();
     await this.startEngine();
+  }
+
+  /** "Clear History" ends the game too, which may lie below the settings. */
+  private async end(): Promise<void> {
+    this.core.isOver = true;
+    await this.core.request({ kind: 'close' });
+    await this.close();
   }
 
   private async goOn(): Promise<void> {

@@ -2,8 +2,10 @@ import { readFile } from 'node:fs/promises';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { OpenAiServer } from '../../../../tests/support/openAiServer.ts';
+import { LLAMACPP_LOG_PATH, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { UserService } from '../../settings/UserService.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../../startup/storageFolders.ts';
@@ -58,13 +60,15 @@ afterAll(() => server.close());
 
 async function play(campaign: Campaign | undefined) {
   if (!campaign) throw new Error('There is no campaign');
-  const game = new CampaignChat(campaign, { onRequest: () => {} });
+  const onRequest = vi.fn();
+  const game = new CampaignChat(campaign, { onRequest });
   const { getState } = game.store;
   const usersTurn = () => vi.waitFor(() => expect(getState().phase).toBe("user's turn"), { timeout: 30_000 });
   await game.open();
   await usersTurn();
   return {
     game,
+    onRequest,
     state: getState,
     say: async (text: string) => {
       game.setInput(text);
@@ -244,23 +248,33 @@ test('a game that a reload has cut off goes on, and what got no answer is back i
   await again.game.close();
 });
 
-test('a game outlives that its screen gives way to the choice of a model', async () => {
+test('a game whose model is missing stays below the choice of another one, and goes on with that', async () => {
   const { say, game } = await play(newSample());
   server.willAnswer('Cold water');
   await say('I dive');
   await game.close();
   await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath: '/documents/gone.gguf' });
-  const onRequest = vi.fn();
-  const stuck = new CampaignChat(newSample(), { onRequest });
-  await stuck.open();
-  await vi.waitFor(() =>
-    expect(onRequest).toHaveBeenCalledWith({ kind: 'replace', screen: 'InferenceSettingsScreen' }),
-  );
-  await stuck.close();
-  await useCloud();
   const again = await play(newSample());
-  expect(again.log().slice(1)).toEqual(['0: I dive', '-1: Cold water']);
+  await vi.waitFor(() =>
+    expect(again.onRequest).toHaveBeenCalledWith({ kind: 'open', screen: 'InferenceSettingsScreen' }),
+  );
+  await useCloud();
+  await again.game.comeBack();
+  server.willAnswer('Deep water');
+  await again.say('I dive deeper');
+  expect(again.log().slice(1)).toEqual(['0: I dive', '-1: Cold water', '0: I dive deeper', '-1: Deep water']);
   await again.game.close();
+});
+
+test('"Clear History" ends a game that lies below the settings', async () => {
+  const { say, game, onRequest } = await play(newSample());
+  server.willAnswer('Cold water');
+  await say('I dive');
+  game.setInput('I swim');
+  await UserService.clearChatHistory();
+  expect(onRequest).toHaveBeenCalledWith({ kind: 'close' });
+  await game.close();
+  expect(await phone.store.get('campaign_game')).toBeNull();
 });
 
 test('after a failure the text is back in the field, and can be sent again', async () => {
@@ -322,5 +336,14 @@ test('a local model plays all participants', async () => {
   const speakers = log().map((line) => line.split(':')[0]);
   expect(speakers).toEqual(['-1', '0', '-1', '1', '-1', '0', '-1', '1', '-1']);
   expect(alerts).not.toHaveBeenCalled();
+
+  // What the engine has read of the game goes with it.
+  const read = () => phone.files.list(SESSIONS_LOCAL_FILE_PATH_BASE);
+  expect((await read()).map(({ name }) => name)).toEqual(expect.arrayContaining(['dnd-1', 'dnd1']));
+  await new Promise<void>((leave) => game.preventsLeaving(leave));
   await game.close();
+  await vi.waitFor(async () =>
+    expect(await phone.files.readText(`${LLAMACPP_LOG_PATH}dnd-1.log`)).toMatch(/closed\s*$/),
+  );
+  expect(await read()).toEqual([]);
 });

@@ -1,5 +1,7 @@
 import { phone } from '../../../../phone/ports/phone.ts';
+import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { TEMPORARY } from '../../../config/folders.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
 import type { GroupChatScreenParams } from '../../roleplay/openSceneChat.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { messageOf } from '../../utils/errors.ts';
@@ -137,8 +139,23 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     resources.add(() => this.voices.dispose());
     resources.add(TaskMgrService.pauseBackgroundTasks());
     resources.add(followSampler(() => this.comeBack()));
+    resources.add(
+      deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
+        this.followDeletion().catch(console.warn);
+      }),
+    );
     resources.add(closeWhenHidden(this.core, this.params.participants));
     await this.startEngine();
+  }
+
+  /** The chat may be deleted while it lies below other screens. New lines would belong to no chat then. */
+  private async followDeletion(): Promise<void> {
+    const { core } = this;
+    if (!core.state.entries.length) return;
+    if (await (await core.database()).findChatHistoryGroupBySessionId(core.sessionId)) return;
+    core.saver.abandon();
+    core.setInput('');
+    await core.request({ kind: 'close' });
   }
 
   private async startEngine(): Promise<void> {
