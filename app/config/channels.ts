@@ -12,4 +12,4 @@ export const EVENT_HISTORY_CLEARED = 'history-cleared';
 export const EVENT_MESSAGE_STORED = 'message-stored';
 export const EVENT_DEVICE_BACK = 'device-back';
 export const EVENT_SETTING_CHANGED = 'setting-changed';
-export const EVENT_DOCUMENT_DELETED = 'document-deleted';
+export const EVENT_TEXTS_DELETED = 'texts-deleted';

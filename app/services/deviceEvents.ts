@@ -1,12 +1,12 @@
 import { Emitter } from '../../phone/ports/events.ts';
 import type {
   EVENT_DEVICE_BACK,
-  EVENT_DOCUMENT_DELETED,
   EVENT_HISTORY_CLEARED,
   EVENT_MESSAGE_STORED,
   EVENT_REFRESH_CHARACTERS,
   EVENT_REFRESH_CHAT_HISTORY,
   EVENT_SETTING_CHANGED,
+  EVENT_TEXTS_DELETED,
 } from '../config/channels.ts';
 
 interface DeviceEvents {
@@ -22,8 +22,8 @@ interface DeviceEvents {
   [EVENT_MESSAGE_STORED]: undefined;
   /** With the key under which it was stored. What is open already follows it. */
   [EVENT_SETTING_CHANGED]: string;
-  /** The id of a document in References. Open chats may have read it. */
-  [EVENT_DOCUMENT_DELETED]: number;
+  /** Of a memory or document. Tells whether the model of an open chat may have been told of it. */
+  [EVENT_TEXTS_DELETED]: (chat: { sessionId: string; characterId: string }) => boolean;
 }
 
 /** What one part of the app tells all others. */

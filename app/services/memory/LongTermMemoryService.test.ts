@@ -208,6 +208,7 @@ test('with a memory goes what the engine keeps of how the chats of its character
     expect(await names(BEGINNINGS)).toContain(VEYRA.id);
     if (memory) await forget(memory);
     expect(await names(BEGINNINGS), what).toEqual(['kip']);
-    expect(await names(SESSIONS), what).toEqual(what === 'all' ? ['other'] : ['chat', 'other']);
+    // The chat's own engine may have been told of the memory, but knows its messages anyway.
+    expect(await names(SESSIONS), what).toEqual(what === 'message' ? ['chat', 'other'] : ['other']);
   }
 });

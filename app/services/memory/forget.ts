@@ -1,7 +1,9 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { EVENT_TEXTS_DELETED } from '../../config/channels.ts';
 import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
 import type { Memory } from '../database/DBMemoryService.ts';
+import { deviceEvents } from '../deviceEvents.ts';
 import { dropPrepared } from '../dreams/dropPrepared.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { listTaskIds, TASK_STATES } from '../tasks/taskFiles.ts';
@@ -90,9 +92,17 @@ export async function forgetReading(characterId: string | null, memories?: reado
   if (!characterId) return;
   const chats = await (await Database.getInstance()).getSessionIds({ characterId });
   for (const { name, path, modified } of await filesIn(SESSIONS_LOCAL_FILE_PATH_BASE)) {
-    const mayContain = ({ sessionId, maxTimestamp }: OwnedMemory) => sessionId !== name && modified >= maxTimestamp;
-    if (chats.includes(name) && (memories?.some(mayContain) ?? true)) await phone.files.delete(path);
+    const isOlder = ({ maxTimestamp }: OwnedMemory) => modified >= maxTimestamp;
+    if (chats.includes(name) && isFromOther(name, memories?.filter(isOlder))) await phone.files.delete(path);
   }
+  deviceEvents.emit(
+    EVENT_TEXTS_DELETED,
+    (chat) => chat.characterId === characterId && isFromOther(chat.sessionId, memories),
+  );
 }
+
+/** The words of its own memories stand in the chat itself. */
+const isFromOther = (chatId: string, memories?: readonly OwnedMemory[]) =>
+  memories?.some(({ sessionId }) => sessionId !== chatId) ?? true;
 
 const filesIn = async (folder: string) => ((await phone.files.exists(folder)) ? phone.files.list(folder) : []);

@@ -7,7 +7,7 @@ import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { CHAR_IMPRESSION_TASK_ID_PREFIX } from '../tasks/taskIds.ts';
 import { memoriesInTurn } from './collecting/createNewMemoriesForSession.ts';
 import { sanitiseText } from './embeddings/sanitiseText.ts';
-import { forgetMany, replaceRawText } from './forget.ts';
+import { forgetMany, forgetReading, replaceRawText } from './forget.ts';
 
 /** Shorter words don't tell what a text is about. */
 const MINIMUM_WORD_LENGTH = 4;
@@ -23,6 +23,8 @@ export async function forget({ id, characterId }: Pick<Memory, 'id' | 'character
 /** After a memory was deleted or corrected: other memories of its chat may contain the same messages. */
 export async function forgetTextOf(memory: Memory, correctedId?: number): Promise<void> {
   const { sessionId, characterId, rawText, summary } = memory;
+  // As if from another chat: its own may have been told of the summary, too.
+  await forgetReading(characterId, [{ ...memory, sessionId: '' }]);
   if (!isStoredByHand(memory)) await memoriesInTurn(sessionId, () => cutFromOthers(memory, correctedId));
   if (characterId) await dropDerived(characterId, `${rawText}\n${summary}`);
 }

@@ -87,7 +87,12 @@ export class ReferenceService {
 
   private async findEntries(query: string): Promise<Passage[]> {
     const found = await this.stWorldInfoService?.checkWorldInfo([query]);
-    return [...(found?.allActivatedEntries ?? [])].map(asPassage);
+    const entries = [...(found?.allActivatedEntries ?? [])];
+    if (!entries.length) return [];
+    // The user may have deleted a lorebook since.
+    const { REFERENCES } = await Database.getInstance();
+    const known = new Set((await REFERENCES.getAllReferenceDocs()).map(({ id }) => id));
+    return entries.filter(({ uid }) => known.has(Number.parseInt(String(uid), 10))).map(asPassage);
   }
 
   /** Finds passages that share words with the message. */

@@ -46,6 +46,11 @@ export interface MessageToContextualise {
   onImageDescribed?(description: string): void;
 }
 
+type MessageWithReferences = Pick<MessageToContextualise, 'message' | 'room' | 'onReferenceInjected'> & {
+  agentContext: { chatHistory: readonly { message: string }[] };
+  referenceService?: Pick<ReferenceSource, 'getContext'> | null;
+};
+
 /**
  * The turns to send for one message: background such as memories stands before the message, results of tools and other
  * instructions behind it.
@@ -182,7 +187,7 @@ interface Background {
   after: string;
 }
 
-function asContext(request: MessageToContextualise, ...background: (Background | null)[]): ChatServiceMessage[] {
+function asContext(request: MessageWithReferences, ...background: (Background | null)[]): ChatServiceMessage[] {
   const found = background.filter((part) => part !== null);
   const conversation = [request.message, ...request.agentContext.chatHistory.map(({ message }) => message)];
   const texts = cutAllToFit(
@@ -192,8 +197,13 @@ function asContext(request: MessageToContextualise, ...background: (Background |
   return found.map(({ before, after }, index) => contextTurn(before + texts[index] + after));
 }
 
+/** For another reply to a question, when it isn't known any more what the model got with it. */
+export async function findPassages(request: MessageWithReferences): Promise<string[]> {
+  return asContext(request, await findReferences(request, [])).map(({ msg }) => msg);
+}
+
 async function findReferences(
-  { message, referenceService, onReferenceInjected }: MessageToContextualise,
+  { message, referenceService, onReferenceInjected }: MessageWithReferences,
   sent: readonly ChatServiceMessage[],
 ): Promise<Background | null> {
   const passages = await referenceService?.getContext(message, sent.map(({ msg }) => msg).join('\n'));

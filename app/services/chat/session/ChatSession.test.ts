@@ -16,7 +16,7 @@ import {
 } from '../../../../tests/support/chats.ts';
 import { intentModel } from '../../../../tests/support/intentModel.ts';
 import { standIn } from '../../../../tests/support/standIn.ts';
-import { EVENT_DOCUMENT_DELETED, EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
+import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { AGENTS_PATH, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { rememberDone } from '../../agents/tools/doneTools.ts';
@@ -918,7 +918,7 @@ test('memories know what fits into the context, and a failure of theirs stops no
   expect(catchUp).toHaveBeenCalledWith(params.sessionId);
 });
 
-test('a deleted memory with which a chat began is not told again when the engine starts anew', async () => {
+test('a deleted memory with which a chat began is not told again', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['LongTermMemoryScreen']);
   standIn({ BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never } });
   const { MEMORY } = await Database.getInstance();
@@ -931,7 +931,6 @@ test('a deleted memory with which a chat began is not told again when the engine
   expect(systemText()).toContain('Bosun');
   const [memory] = await MEMORY.findMemoriesByCharacterId(characterId, { limit: 1 });
   await LongTermMemoryService.forget(memory as Memory);
-  await session.selectInferenceSettings({ ...session.store.getState().inferenceSettings, apiModel: 'other' });
   await say(session, 'Hello again');
   expect(systemText()).not.toContain('Bosun');
 });
@@ -955,34 +954,6 @@ test('a chat that asks for the documents mini-app uses it once it is there', asy
   expect(addLorebook).toHaveBeenCalledWith(7);
   expect(session.store.getState().interimResults).toMatchObject([{ title: 'My notes.txt' }]);
   expect(requests).toHaveLength(1);
-});
-
-test('an open chat forgets a document that is deleted', async () => {
-  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['ReferencesAppScreen']);
-  const ending = [{ content: 'The keeper did it.' }];
-  standIn({
-    BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never },
-    ReferenceService: {
-      getReferenceOverallSummary: async () => null,
-      createInstance: async (_, ids) => ({
-        addLorebook() {},
-        getContext: async () => (ids.includes(3) ? ending : null),
-      }),
-    },
-  });
-  const session = await open({ ...(await newChat()), referenceIds: [3] });
-  server.willAnswer('He did.');
-  await say(session, 'Who did it?');
-  expect(asked().join()).toContain('The keeper did it.');
-  deviceEvents.emit(EVENT_DOCUMENT_DELETED, 8);
-  deviceEvents.emit(EVENT_DOCUMENT_DELETED, 3);
-  await vi.waitFor(() => expect(requests).toMatchObject([{ kind: 'replace', params: { referenceIds: [] } }]));
-  const snapshot = takeSnapshot(session.store.getState());
-  await session.close();
-  const again = await open((requests[0] as { params: ChatScreenParams }).params, { snapshot });
-  await again.regenerate();
-  await replied(again);
-  expect(asked()).toEqual(['Who did it?']);
 });
 
 test('agents answer a reply, and the model replies again; a song is opened once', async () => {

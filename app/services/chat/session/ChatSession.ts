@@ -1,5 +1,5 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { EVENT_DOCUMENT_DELETED, EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
+import { EVENT_REFRESH_CHAT_HISTORY, EVENT_TEXTS_DELETED } from '../../../config/channels.ts';
 import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import { withContext } from '../../../models/quickActions.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
@@ -77,6 +77,17 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
       await this.findEngine(core.isOpened ? core.state.inferenceSettings : this.options.snapshot?.inferenceSettings);
     });
     return this.engineChecked;
+  }
+
+  /** The next request starts the engine from what is stored: something that it was told has been deleted. */
+  private forgetTold(): void {
+    const { core, engineChecked } = this;
+    this.engineChecked = core.attempt('Error starting chat', async () => {
+      await engineChecked;
+      await core.untilUsersTurn();
+      core.engine.unloadChat();
+      for (const { key, documents } of core.state.entries) if (documents) core.change(key, { documents: undefined });
+    });
   }
 
   /** The user's choice among `engineChoices`. */
@@ -260,7 +271,9 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
       }),
     );
     core.resources.add(
-      deviceEvents.on(EVENT_DOCUMENT_DELETED, (id) => void this.attempt(() => this.editing.forgetDocument(id))),
+      deviceEvents.on(EVENT_TEXTS_DELETED, (isKnownTo) => {
+        if (isKnownTo({ sessionId: core.sessionId, characterId: core.params.character.id })) this.forgetTold();
+      }),
     );
     await core.attempt('Error starting chat', async () => {
       try {

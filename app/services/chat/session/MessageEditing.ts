@@ -6,7 +6,6 @@ import type { RecalledMemory } from '../context/contextSources.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { replaceWords, splitMessage } from '../turns/splitMessage.ts';
-import { attachedIds } from './attachedDocuments.ts';
 import { deleteUnusedChatImages, unsentOf } from './chatImages.ts';
 import { correctMemories } from './chatMemories.ts';
 import { ownWords } from './ownWords.ts';
@@ -56,20 +55,6 @@ export class MessageEditing {
     core.saver.abandon();
     await core.changeMessages(async () => {});
     await reloadPage(core);
-  }
-
-  /** It was deleted. Neither the engine nor another reply may know its text any more. */
-  async forgetDocument(id: number): Promise<void> {
-    const { core } = this;
-    const { referenceIds, attached } = core.params;
-    if (![...referenceIds, ...attachedIds(core.params)].includes(id)) return;
-    core.params = {
-      ...core.params,
-      referenceIds: referenceIds.filter((known) => known !== id),
-      attached: attached?.filter((document) => document.id !== id),
-    };
-    core.set({ entries: core.state.entries.map((entry) => ({ ...entry, documents: undefined })) });
-    await this.reloadAfterReply();
   }
 
   async saveMessageEdit(key: string, edited: string): Promise<boolean> {

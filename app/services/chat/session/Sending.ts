@@ -1,14 +1,13 @@
 import { keepReturned } from '../../agents/tools/doneTools.ts';
 import { readMetaData } from '../../history/DrawerEntry.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
-import type { ContextReader } from '../context/contextSources.ts';
 import { contextualisePrompt } from '../context/contextualisePrompt.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { continueOnFailure } from '../turns/continueOnFailure.ts';
 import type { AttachedFile } from '../turns/Draft.ts';
 import { alertRequestFailure } from '../turns/engineFailures.ts';
 import { buildAgentContext } from './agentContext.ts';
-import { attachDocument } from './attachedDocuments.ts';
+import { attachDocument, findInDocuments } from './attachedDocuments.ts';
 import { canShowPictures } from './canShowPictures.ts';
 import { chatImageAddress, copyChatImage, discardAttached } from './chatImages.ts';
 import { dropPrepared } from './chatMemories.ts';
@@ -25,11 +24,6 @@ const LOOKING_AT_IMAGE = 'Looking at your image... (image processing on mobile m
 
 /** Sends a message: from the message field into the database, then with its context to the engine. */
 export class Sending {
-  private readonly reading: ContextReader = {
-    fill: (text) => this.core.fill(text),
-    hasInContext: (text) => this.core.engine.hasInContext(text),
-  };
-
   constructor(
     private readonly core: SessionCore,
     private readonly replies: Replies,
@@ -146,10 +140,7 @@ export class Sending {
       attachedFile: file,
       memoryService: memories && { recall: (...said) => continueOnFailure(core, () => memories.recall(...said)) },
       referenceService: references && {
-        getContext: (text, sent = '') => {
-          const hasInContext = (part: string) => sent.includes(part) || this.reading.hasInContext(part);
-          return continueOnFailure(core, () => references.getContext(text, { ...this.reading, hasInContext }));
-        },
+        getContext: findInDocuments(core),
         addDocument: (id) => attachDocument(core, { id, sentAt: entry.timestamp }),
       },
       agentsService: agents,

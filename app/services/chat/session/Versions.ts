@@ -1,6 +1,8 @@
 import { type DoneWork, readDone } from '../../agents/tools/doneTools.ts';
 import type { ChatService } from '../ChatService.ts';
+import { findPassages } from '../context/contextualisePrompt.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
+import { findInDocuments } from './attachedDocuments.ts';
 import type { ChatSessionState, Version } from './ChatSessionState.ts';
 import { deleteUnusedChatImages } from './chatImages.ts';
 import { rememberVersion } from './chatMemories.ts';
@@ -105,11 +107,28 @@ export class Versions {
       const done = await readDone(this.core);
       const correction = done && done.corrected === question?.timestamp ? [describeCorrection(done)] : [];
       // An engine that has started again knows the question only as it is stored.
-      const context = [...(question?.documents ?? []), ...correction];
+      const documents = question && (question.documents ?? (await this.findDocuments(question)));
+      const context = [...(documents ?? []), ...correction];
       const missing = context.filter((text) => !service.hasInContext(text.trim()));
       return service.regenLastMessage([...missing, instruction].filter(Boolean).join('\n\n'));
     };
     await this.write(newest, streaming, alternatives, request, instruction);
+  }
+
+  /** What the model got isn't stored, and may have been deleted since: it gets what fits now. */
+  private async findDocuments({ key, message }: ChatMessage): Promise<string[]> {
+    const { core, replies } = this;
+    const documents = await findPassages({
+      message,
+      room: core.engine.talkRoom,
+      agentContext: { chatHistory: core.state.entries },
+      referenceService: { getContext: findInDocuments(core) },
+      onReferenceInjected: (text) => {
+        replies.referenceText = text;
+      },
+    });
+    core.change(key, { documents });
+    return documents;
   }
 
   async continueReply(): Promise<void> {

@@ -99,3 +99,32 @@ test('a document goes with its message, and when that comes back unsent the user
   await third.close();
   expect(await requestFor(await openAgain(params), 'Where is the key?')).not.toContain('under the mat');
 });
+
+test('another reply knows the documents also days later, and no reply knows what was deleted meanwhile', async () => {
+  const params = await newChat();
+  const first = await open(params);
+  const menu = await ReferenceService.addDocumentFromText('menu.txt', 'The soup is made of nettles.');
+  await first.attach((from) => from.attachReference({ id: menu, originalFilename: 'menu.txt' } as never));
+  await attachFile(first, 'paper.txt', 'The comet returns in May.');
+  await requestFor(first, 'When does the comet return?');
+  const entries = JSON.stringify({ entries: [{ uid: 1, key: ['dragon'], content: 'Dragons sleep.' }] });
+  const lore = await ReferenceService.addDocumentFromText('lore.json', entries);
+  await first.close();
+
+  const session = await openAgain(params);
+  const regenerate = async () => {
+    server.willAnswer('Yes.');
+    await session.regenerate();
+    await vi.waitFor(() => expect(session.store.getState().phase).toBe("user's turn"));
+    return JSON.stringify(server.requests.at(-1)?.body.messages);
+  };
+  expect(await regenerate()).toMatch(/When does the comet return\?.*returns in May/);
+  await session.attach((from) => from.attachReference({ id: lore, originalFilename: 'lore.json' } as never));
+  expect(await requestFor(session, 'The comet and the dragon?')).toContain('Dragons sleep.');
+
+  const { REFERENCES } = await Database.getInstance();
+  for (const { id } of await REFERENCES.getAllReferenceDocs()) await ReferenceService.deleteReference(id);
+  for (const request of [await regenerate(), await requestFor(session, 'And the dragon and the comet?')]) {
+    expect(request).not.toMatch(/in May|Dragons sleep/);
+  }
+});

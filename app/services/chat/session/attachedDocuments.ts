@@ -1,10 +1,21 @@
 import { readMetaData } from '../../history/DrawerEntry.ts';
 import type { AttachedDocument, ChatScreenParams } from '../ChatScreenParams.ts';
+import type { ReferenceSource } from '../context/contextSources.ts';
+import { continueOnFailure } from '../turns/continueOnFailure.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { StoredChat } from './storedChat.ts';
 import { storeMetaData } from './storeSession.ts';
 
 export const attachedIds = ({ attached = [] }: ChatScreenParams) => [...new Set(attached.map(({ id }) => id))];
+
+/** Finds what the chat's documents say about a text. `sent` goes to the model with it. */
+export const findInDocuments =
+  (core: SessionCore): ReferenceSource['getContext'] =>
+  (text, sent = '') => {
+    const hasInContext = (part: string) => sent.includes(part) || core.engine.hasInContext(part);
+    const reader = { fill: (part: string) => core.fill(part), hasInContext };
+    return continueOnFailure(core, async () => core.helpers.references?.getContext(text, reader));
+  };
 
 /** The character knows this document from now on, also when the chat is opened again. */
 export async function attachDocument(core: SessionCore, document: AttachedDocument): Promise<void> {

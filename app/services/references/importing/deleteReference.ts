@@ -1,4 +1,4 @@
-import { EVENT_DOCUMENT_DELETED } from '../../../config/channels.ts';
+import { EVENT_TEXTS_DELETED } from '../../../config/channels.ts';
 import { t } from '../../../i18n/translation.ts';
 import { Database } from '../../database/Database.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
@@ -22,5 +22,5 @@ export async function deleteReference(referenceDocumentId: number): Promise<void
   // The tasks of other documents are queued again when those are processed.
   await TaskMgrService.removePendingTasks(REFERENCE_DOC_SUMMARY_TASK_PREFIX);
   await clearLLMCaches();
-  deviceEvents.emit(EVENT_DOCUMENT_DELETED, referenceDocumentId);
+  deviceEvents.emit(EVENT_TEXTS_DELETED, () => true);
 }
