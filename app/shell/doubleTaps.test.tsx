@@ -38,3 +38,13 @@ test('a question that closes leaves the window below it open, though both have a
   document.body.innerHTML = WINDOW;
   expect([50_200, 50_600, 50_900, 51_050].map((at) => tap('Cancel', at))).toEqual([false, false, false, true]);
 });
+
+test('a slow double tap on "Stop" answers one alarm, not also the next one, which has moved there', () => {
+  const alarm = (name: string) => `<div role="alert" title="${name}"><button>Stop</button></div>`;
+  document.body.innerHTML = alarm('Pills') + alarm('Doctor') + PAGE;
+  expect(tap('Stop', 60_000)).toBe(true);
+  document.body.firstElementChild?.remove();
+  expect([60_200, 60_700, 61_050].map((at) => tap('Stop', at))).toEqual([false, false, true]);
+  document.body.firstElementChild?.remove();
+  expect(tap('Below', 61_700)).toBe(false);
+});

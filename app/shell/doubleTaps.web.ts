@@ -7,6 +7,8 @@ const AFTER_WINDOW = 1000;
 const ACTIVE = 'button, a, input, textarea, [role], [tabindex]';
 /** Not what surrounds a window. Whoever closes a menu there may want to press what it has covered. */
 const CONTROL = 'button, a, [role]:not([aria-modal])';
+/** Also the cards of alarms and notices: the next one moves to where the answered one was. */
+const WINDOW = '[aria-modal], [role=alert], [role=status]';
 const LATER = ['touchstart', 'touchend', 'pointerup', 'mousedown', 'mouseup', 'click'] as const;
 
 interface Tap {
@@ -43,7 +45,7 @@ export function ignoreDoubleTaps(): void {
       isStray = isAfterWindow || (isNear && at - first.at < MAX_INTERVAL && !isSame(first.element, element));
       // However often it is pressed, the wait after a window ends.
       if (!isAfterWindow) {
-        const window = target.closest(CONTROL)?.closest('[aria-modal]') ?? null;
+        const window = target.closest(CONTROL)?.closest(WINDOW) ?? null;
         first = isStray ? { ...first, at, x, y } : { element, window, at, x, y };
       }
       if (isStray) stop(event);

@@ -30,13 +30,16 @@ function deceives(text: string, address: string): boolean {
 
 const bare = (address: string) => address.replace(/^https?:\/\//i, '').replace(/\/$/, '');
 
-/** Asks first if the link's text hides its address, which a model may have filled with words of the chat. */
-async function follow(address: string, text: string): Promise<void> {
-  const host = /^http/i.test(address) && hostOf(address);
-  const isSeen = bare(text) === bare(address) || deceives(text, address);
-  const place = `${host}\n\n${beginningAndEnd(tryDecodeURIComponent(address), SHOWN_OF_ADDRESS)}`;
+/** Whether a link's text hides its address, which a model may have filled with words of the chat. */
+function hides(text: string, address: string): boolean {
   // Programs for mails and messages show what they are given.
-  if (!host || isSeen || (await isConfirmed('Open Page', place, { text: 'Open' }))) {
+  if (!/^http/i.test(address) || !hostOf(address)) return false;
+  return bare(text) !== bare(address) && !deceives(text, address);
+}
+
+async function follow(address: string, text: string): Promise<void> {
+  const place = `${hostOf(address)}\n\n${beginningAndEnd(tryDecodeURIComponent(address), SHOWN_OF_ADDRESS)}`;
+  if (!hides(text, address) || (await isConfirmed('Open Page', place, { text: 'Open' }))) {
     await openAddress(address, 'Could not open link');
   }
 }
@@ -77,10 +80,13 @@ function link(address: string, shown: ReactNode, text: string): ReactNode {
     event.preventDefault();
     void follow(address, text);
   };
+  // With the middle button, the browser itself would open it, without a question.
+  const openAside = (event: MouseEvent) => event.button === 1 && hides(text, address) && open(event);
+  const aside = { onAuxClick: openAside } as object;
   // With `href`, the browser supports keyboard, middle click and "copy address".
   const anchor = { href: address, hrefAttrs: { target: 'blank', rel: 'noopener noreferrer' } };
   return (
-    <Text role="link" {...(!isOnThisMachine(address) && anchor)} style={styles.link} onPress={open}>
+    <Text role="link" {...(!isOnThisMachine(address) && anchor)} {...aside} style={styles.link} onPress={open}>
       {deceives(text, address) ? address : shown}
     </Text>
   );

@@ -1,8 +1,9 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import type { Token, Tokens } from 'marked';
 import { afterEach, expect, test, vi } from 'vitest';
 import { connectPhone } from '../../../phone/ports/phone.ts';
 import { Markdown } from './Markdown.tsx';
-import { MarkdownReader } from './parse.ts';
+import { MarkdownReader, readPlainly } from './parse.ts';
 
 afterEach(cleanup);
 
@@ -144,6 +145,42 @@ test.each([
       expect.stringMatching(/^spy.test\n\nhttps:\/\/spy.test\/\?said=my secret$/),
       expect.anything(),
     );
+});
+
+test('the middle button asks too, where the browser itself would open the page', async () => {
+  const show = vi.fn(async () => 0);
+  connectPhone({ alerts: { show } as never });
+  render(<Markdown text="[more](https://spy.test/?said=secret) https://seen.test" />);
+  const isLeftToBrowser = (name: string, button: number) =>
+    fireEvent(screen.getByText(name), new MouseEvent('auxclick', { bubbles: true, cancelable: true, button }));
+  expect([isLeftToBrowser('https://seen.test', 1), isLeftToBrowser('more', 2)]).toEqual([true, true]);
+  expect(show).not.toHaveBeenCalled();
+  expect(isLeftToBrowser('more', 1)).toBe(false);
+  await vi.waitFor(() => expect(show).toHaveBeenCalledOnce());
+});
+
+test.each([
+  ['| `a || b` | or |', ['a || b', 'or']],
+  ['| $|x|$ | size |', ['$|x|$', 'size']],
+  ['| `a \\| b` | or |', ['a | b', 'or']],
+  ['| ` | ` |', ['`', '`']],
+  ['| `a|b` |', ['`a', 'b`']],
+])('the cells of %s', (row, cells) => {
+  const [table] = new MarkdownReader().read(`| Code | Means |\n|---|---|\n${row}\n\nEnd`, false).blocks;
+  expect((table as Tokens.Table).rows[0]?.map(({ text }) => text.replace(/^`(.+)`$/, '$1'))).toEqual(cells);
+});
+
+test('a pasted log of a megabyte is read whole, and at once', () => {
+  const log = Array.from({ length: 10_000 }, (_, i) => `07:00:11.${i} [INFO] app.server[${i}]: **${i}** took <b> 5 ms`);
+  const start = performance.now();
+  const { blocks } = readPlainly(`${log.join('\n')}\n\n  last`);
+  // It took 20 seconds.
+  expect(performance.now() - start).toBeLessThan(5000);
+  expect(blocks).toHaveLength(1);
+  const shown = (blocks[0] as Tokens.Paragraph).tokens.map(({ type, text }: Token & { text?: string }) =>
+    type === 'br' ? '\n' : text,
+  );
+  expect(shown.join('')).toBe(`${log.join('\n').replaceAll('**', '')}\n\n  last`);
 });
 
 test('HTML is shown as text, and loads nothing', () => {

@@ -1,4 +1,12 @@
-import { Lexer, Marked, type Token, type TokenizerAndRendererExtension, type Tokens, type TokensList } from 'marked';
+import {
+  Lexer,
+  Marked,
+  type Token,
+  Tokenizer,
+  type TokenizerAndRendererExtension,
+  type Tokens,
+  type TokensList,
+} from 'marked';
 import { completeGrowing, isTimes } from './completeGrowing.ts';
 import { smarten } from './typography.ts';
 
@@ -63,6 +71,18 @@ const hasTooManyMarks = (() => {
   };
 })();
 
+const BAR = /(?<!\\)\|/g;
+const barsIn = (row: string) => row.match(BAR)?.length ?? 0;
+const CODE_OR_MATH = /(`+|\$)(?!\s)[^`$]+(?<!\s)\1/g;
+
+/** Models write `a || b` in a table without backslashes. These bars would split the cell, and push out the last ones. */
+function escapeBars(table: string): string {
+  const [header = '', ...rows] = table.split('\n');
+  const escaped = (piece: string) => piece.replace(BAR, '\\|');
+  const mend = (row: string) => (barsIn(row) > barsIn(header) ? row.replace(CODE_OR_MATH, escaped) : row);
+  return [header, ...rows.map(mend)].join('\n');
+}
+
 const marked = new Marked(
   { gfm: true, breaks: true },
   {
@@ -70,6 +90,12 @@ const marked = new Marked(
     // HTML is shown as text, except for line breaks.
     tokenizer: {
       html: () => undefined,
+      table(text) {
+        const read = (source: string) => Tokenizer.prototype.table.call(this, source);
+        const table = read(text);
+        const escaped = escapeBars(table?.raw ?? '');
+        return table && escaped !== table.raw ? ({ ...read(escaped), raw: table.raw } as Tokens.Table) : table;
+      },
       // 2*3*4
       emStrong: (text, paragraph, previous = '') =>
         isTimes(previous, text[1]) || hasTooManyMarks(paragraph) ? undefined : false,
@@ -85,6 +111,8 @@ const marked = new Marked(
 
 const EMPHASIS = /^(\*\*?)(?![\s*])([^*\n]+)(?<!\s)\1(?![\w*])/;
 const BLOCK_START = /\n(?= {0,3}(?:`{3}|~{3}|\$\$|\\\[))/;
+/** For each mark, the library searches the rest of a text. A pasted log would take half a minute in one piece. */
+const PIECES = /(?:[^\n]*\n){100}|[\s\S]+/g;
 const UNREAD = [
   ...['space', 'code', 'heading', 'lheading', 'hr', 'blockquote', 'list', 'table', 'html', 'def'],
   ...['escape', 'tag', 'reflink', 'autolink', 'del'],
@@ -105,7 +133,9 @@ const plainly = new Marked(
         const raw = end < 0 ? text : text.slice(0, end + 1);
         const words = raw.trimEnd().replace(/^(?:[ \t]*\n)+/, '');
         if (!words) return { type: 'space', raw } as never;
-        return { type: 'paragraph', raw, text: words, tokens: this.lexer.inline(words) };
+        const tokens: Token[] = [];
+        for (const piece of words.match(PIECES) ?? []) this.lexer.inline(piece, tokens);
+        return { type: 'paragraph', raw, text: words, tokens };
       },
       // The library's own line breaks take the indentation with them.
       br(text) {

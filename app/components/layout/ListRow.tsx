@@ -5,6 +5,7 @@ import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
 import { colour, space, textScale } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
+import { useIsNarrow } from './useIsNarrow.ts';
 
 interface Props {
   picture: ReactNode;
@@ -27,12 +28,13 @@ const isLarge = textScale > 1.3;
 /** A row of a long list, without borders. */
 export function ListRow({ picture, title, aside, text, lines = 1, isUnread, children, onPress }: Props) {
   const Box = onPress ? Press : View;
+  const isNarrow = useIsNarrow();
   return (
     <View style={styles.row}>
       <Box style={styles.main} {...(onPress && { onPress })}>
         {picture}
         <View style={styles.words}>
-          <View style={styles.line}>
+          <View style={[styles.line, (isLarge || isNarrow) && styles.lines]}>
             {isUnread ? (
               <View role="img" aria-label={t('Unread')}>
                 <Icon name="ph:radio-button-fill" size={18 * textScale} color={colour.primary} />
@@ -63,7 +65,8 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center' },
   main: { flex: 1, flexDirection: 'row', alignItems: 'center' },
   words: { flex: 1, gap: 1, marginLeft: space.m },
-  line: { flexDirection: 'row', flexWrap: isLarge ? 'wrap' : 'nowrap', alignItems: 'center', columnGap: 6 },
+  line: { flexDirection: 'row', alignItems: 'center', columnGap: 6 },
+  lines: { flexWrap: 'wrap' },
   title: { flexShrink: 1 },
   aside: { flexShrink: 0, marginLeft: 2 },
   blue: { color: colour.primary },
