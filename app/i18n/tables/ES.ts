@@ -1165,6 +1165,8 @@ export const ES: TranslationTable = {
     'Los de tus servidores pueden haber cambiado desde que guardaste este motor.',
   'Attach Sampler Preset': 'Asignar preajuste de muestreo',
   Global: 'Global',
+  'Only chats with the characters that you attach below use this preset.':
+    'Solo usan este preajuste los chats con los personajes que asignes abajo.',
   'Attach to Character': 'Asignar a un personaje',
   'Saved Engines': 'Motores guardados',
   'Save Current as Custom Engine': 'Guardar como motor propio',

@@ -1167,6 +1167,8 @@ export const FR: TranslationTable = {
     'Ceux de tes serveurs ont peut-être changé depuis l’enregistrement de ce moteur.',
   'Attach Sampler Preset': 'Lier un préréglage d’échantillonnage',
   Global: 'Global',
+  'Only chats with the characters that you attach below use this preset.':
+    'Ce préréglage ne sert que dans les discussions avec les personnages que tu lies ci-dessous.',
   'Attach to Character': 'Lier à un personnage',
   'Saved Engines': 'Moteurs enregistrés',
   'Save Current as Custom Engine': 'Enregistrer le moteur actuel',

@@ -1162,6 +1162,8 @@ export const JA: TranslationTable = {
     'このエンジンを保存した後に、接続先のアドレスやキーが変わっているかもしれません。',
   'Attach Sampler Preset': 'サンプラーのプリセットを割り当て',
   Global: '全体',
+  'Only chats with the characters that you attach below use this preset.':
+    'このプリセットは、下で割り当てたキャラクターとのチャットでだけ使われます。',
   'Attach to Character': 'キャラクターに割り当て',
   'Saved Engines': '保存したエンジン',
   'Save Current as Custom Engine': '現在の設定をエンジンとして保存',

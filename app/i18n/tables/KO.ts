@@ -1153,6 +1153,8 @@ export const KO: TranslationTable = {
     '이 엔진을 저장한 뒤 서버의 주소나 키가 바뀌었을 수 있습니다.',
   'Attach Sampler Preset': '샘플러 프리셋 연결',
   Global: '전체',
+  'Only chats with the characters that you attach below use this preset.':
+    '이 프리셋은 아래에서 연결한 캐릭터와의 채팅에서만 사용됩니다.',
   'Attach to Character': '캐릭터에 연결',
   'Saved Engines': '저장된 엔진',
   'Save Current as Custom Engine': '현재 설정을 엔진으로 저장',

@@ -1162,6 +1162,8 @@ export const PL: TranslationTable = {
     'Adres lub klucz Twoich serwerów mógł się zmienić od czasu zapisania tego silnika.',
   'Attach Sampler Preset': 'Przypisz preset samplera',
   Global: 'Globalny',
+  'Only chats with the characters that you attach below use this preset.':
+    'Ten preset działa tylko w czatach z postaciami, które przypiszesz poniżej.',
   'Attach to Character': 'Przypisz do postaci',
   'Saved Engines': 'Zapisane silniki',
   'Save Current as Custom Engine': 'Zapisz bieżący jako własny silnik',

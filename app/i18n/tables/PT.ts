@@ -1164,6 +1164,8 @@ export const PT: TranslationTable = {
     'Os dos seus servidores podem ter mudado desde que este motor foi salvo.',
   'Attach Sampler Preset': 'Vincular predefinição de amostragem',
   Global: 'Global',
+  'Only chats with the characters that you attach below use this preset.':
+    'Só as conversas com os personagens que você vincular abaixo usam esta predefinição.',
   'Attach to Character': 'Vincular a um personagem',
   'Saved Engines': 'Motores salvos',
   'Save Current as Custom Engine': 'Salvar como motor próprio',

@@ -1156,6 +1156,8 @@ export const RU: TranslationTable = {
     'С тех пор как этот движок был сохранён, адрес или ключ твоих серверов могли измениться.',
   'Attach Sampler Preset': 'Привязать пресет сэмплера',
   Global: 'Общий',
+  'Only chats with the characters that you attach below use this preset.':
+    'Этот пресет действует только в чатах с персонажами, которых ты привяжешь ниже.',
   'Attach to Character': 'Привязать к персонажу',
   'Saved Engines': 'Сохранённые движки',
   'Save Current as Custom Engine': 'Сохранить текущий движок',

@@ -1160,6 +1160,8 @@ export const VI: TranslationTable = {
     'Địa chỉ hoặc khóa của máy chủ có thể đã thay đổi từ khi lưu bộ máy này.',
   'Attach Sampler Preset': 'Gắn thiết lập lấy mẫu',
   Global: 'Chung',
+  'Only chats with the characters that you attach below use this preset.':
+    'Chỉ các đoạn chat với nhân vật bạn gắn bên dưới mới dùng thiết lập này.',
   'Attach to Character': 'Gắn với nhân vật',
   'Saved Engines': 'Bộ máy đã lưu',
   'Save Current as Custom Engine': 'Lưu thành bộ máy riêng',

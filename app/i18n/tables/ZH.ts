@@ -1142,6 +1142,8 @@ export const ZH: TranslationTable = {
     '保存这个引擎之后，服务器的地址或密钥可能已经改变。',
   'Attach Sampler Preset': '关联采样预设',
   Global: '全局',
+  'Only chats with the characters that you attach below use this preset.':
+    '只有和在下面关联的角色聊天时，才会使用这个预设。',
   'Attach to Character': '关联到角色',
   'Saved Engines': '已保存的引擎',
   'Save Current as Custom Engine': '把当前设置存为自定义引擎',

@@ -86,6 +86,9 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
           value={label.samplerPresetId ?? GLOBAL}
           onChange={(id) => set({ samplerPresetId: id === GLOBAL ? null : id })}
         />
+        {label.samplerPresetId && !label.attachedCharId ? (
+          <Text as="note">{t('Only chats with the characters that you attach below use this preset.')}</Text>
+        ) : null}
       </View>
       <View style={styles.part}>
         <Text as="strong">{t('Attach to Character')}</Text>

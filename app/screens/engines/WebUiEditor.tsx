@@ -22,11 +22,11 @@ interface Props {
   onClose: () => void;
 }
 
-/** Keep it mounted: a new entry begins with the last content of the fields. */
+/** Keep it mounted: a new entry begins with the last content of the fields, but no server gets the key of another. */
 export function WebUiEditor({ images, model, onClose }: Props) {
   const index = model && (model === 'new' ? NEW : STORED);
   const [setting, set, keep] = useDraft(index, EMPTY, (_at, last) => {
-    if (!model || model === 'new') return last;
+    if (!model || model === 'new') return { ...last, apiKey: '' };
     const { name, apiEndpoint, apiKey = '', apiModelName = '' } = model;
     return { name, apiEndpoint, apiKey, apiModelName };
   });

@@ -112,6 +112,29 @@ test.each<[EndpointKind, saved: boolean]>([
   expect(onClose).toHaveBeenCalledTimes(saved ? 1 : 0);
 });
 
+test('a new server begins without the key of the last one, unless its editor was closed by mistake', () => {
+  const editor = (index: number | null) => (
+    <EndpointEditor settings={settings} kind="openai" index={index} onClose={onClose} />
+  );
+  const { rerender } = render(editor(-1));
+  const openAgain = (index: number) => {
+    rerender(editor(null));
+    rerender(editor(index));
+    return ['Endpoint', 'API Key'].map((label) => screen.getByLabelText<HTMLInputElement>(label).value);
+  };
+  const address = 'http://one/v1/chat';
+  type('Endpoint', address);
+  type('API Key', 'secret');
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }));
+  expect(openAgain(-1)).toEqual([address, 'secret']);
+  press('Save');
+  expect(openAgain(-1)).toEqual([address, '']);
+  press('Cancel');
+  expect(openAgain(0)).toEqual([address, 'secret']);
+  press('Cancel');
+  expect(openAgain(-1)).toEqual([address, '']);
+});
+
 test('editing a saved server keeps all other chats on the model of this computer', async () => {
   const local = { ...settings.now.current, modelPath: 'file:///documents/models/a.gguf' };
   const server = { ...local, type: 'openai' as const, modelPath: 'https://far/v1/chat/completions', title: 'Far' };

@@ -20,7 +20,8 @@ export function useDraft<Draft extends object>(
     if (index !== null) {
       const initial = fill(index, draft);
       // After a deletion the index may belong to another entry.
-      if (keptIndex !== index || !areObjectsEqual(initial, lastInitial)) setDraft(initial);
+      const isKept = keptIndex === index && (index < 0 || areObjectsEqual(initial, lastInitial));
+      if (!isKept) setDraft(initial);
       setLastInitial(initial);
       setKeptIndex(null);
     }

@@ -8,6 +8,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { localServer } from '../../../tests/support/localServer.ts';
 import { CHATML_PROMPT, DEFAULT_PROMPT_SETTINGS, LLAMA3_PROMPT } from '../../models/promptFormats.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
+import { UserService } from '../settings/UserService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../startup/storageFolders.ts';
@@ -185,7 +186,9 @@ test('correcting an endpoint that is not in use sends no chat to it', async () =
   expect(await stored()).toMatchObject({ title: 'home', apiKey: 'right' });
 
   // A saved engine has kept the wrong key.
-  await settings.updateInferenceSettings({ ...settings.now.current, apiKey: 'wrong' });
+  const saved = { ...settings.now.current, apiKey: 'wrong' };
+  settings.state.setState({ savedEngines: [saved] });
+  await settings.updateInferenceSettings(saved);
   await saveEndpoint(settings, 'openai', 0, entry('away', 'c'));
   expect(await stored()).toMatchObject({ title: 'home', apiKey: 'wrong' });
   await saveEndpoint(settings, 'openai', 1, entry('home', 'new'));
@@ -198,6 +201,30 @@ test('correcting an endpoint that is not in use sends no chat to it', async () =
   await saveEndpoint(settings, 'openai', -1, { ...entry('home', 'mine'), title: 'copy' });
   await saveEndpoint(settings, 'openai', 2, entry('away', 'mine'));
   expect(await stored()).toMatchObject({ title: 'copy', modelPath: 'http://home/v1/chat/completions' });
+  // The engine goes on with the key of a deleted one.
+  await deleteEndpoint(settings, 'openai', 3);
+  await saveEndpoint(settings, 'openai', 1, { ...entry('home', 'newer'), title: 'work' });
+  expect(await stored()).toMatchObject({ title: 'copy', apiKey: 'mine' });
+  // A saved engine whose key none of two accounts has.
+  await saveEndpoint(settings, 'openai', -1, { ...entry('home', 'mine'), title: 'private' });
+  await settings.updateInferenceSettings(saved);
+  await saveEndpoint(settings, 'openai', 1, { ...entry('home', 'newer'), title: 'office' });
+  expect(await stored()).toMatchObject({ apiKey: 'wrong' });
+});
+
+test('while nothing can be stored, the engine that answers is shown', async () => {
+  const { current, endpoints } = settings.now;
+  const entry = { title: 'New', apiEndpoint: 'http://new/v1', apiKey: '', openAIModel: '', extraJson: '' };
+  const away = vi.spyOn(phone.store, 'set').mockRejectedValue(new Error('The disk is full'));
+  await saveEndpoint(settings, 'openai', -1, entry);
+  expect(settings.now).toMatchObject({ current, endpoints });
+  expect(alerts).toHaveBeenCalledWith('Error', 'The disk is full');
+  away.mockRestore();
+  // Stored, but its caches can't be cleared.
+  vi.spyOn(UserService, 'clearLLMCaches').mockRejectedValueOnce(new Error('The folder is locked'));
+  await saveEndpoint(settings, 'openai', -1, entry);
+  expect(await stored()).toMatchObject({ title: 'New' });
+  expect(settings.now.current).toMatchObject({ title: 'New' });
 });
 
 test.each<[kind: 'openai' | 'claude', typed: string, address: string]>([

@@ -13,6 +13,7 @@ import {
 import { readLibrary } from '../characters/getAllCharacters.ts';
 import { ChatServiceUtils } from '../chat/ChatServiceUtils.ts';
 import type { ClaudeAPISetting, CohereAPISetting, OpenAIAPISetting } from '../settings/cloudAccounts.ts';
+import { showAndStore } from '../settings/showAndStore.ts';
 import { UserService } from '../settings/UserService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -101,11 +102,10 @@ export class EngineSettings {
     await this.change({ current }, () => UserService.saveInferenceSettings(current));
   }
 
-  /** Shows a change at once and stores it. The user is told when that fails. */
+  /** Shows a change at once and stores it. After a failure the screen shows what is stored: that engine answers. */
   async change(change: Partial<EngineSettingsState>, save: () => Promise<void>): Promise<void> {
     this.changes++;
-    this.state.setState(change);
-    await save().catch((error) => this.alert('Error', messageOf(error)));
+    if (!(await showAndStore(this.state, change, save))) await this.loadMyModels();
   }
 
   /** Doesn't wait until the alert is closed. */

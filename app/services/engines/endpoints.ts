@@ -3,7 +3,7 @@ import type { InferenceSettings } from '../../models/User.ts';
 import { trimKey } from '../chat/replies/apiKey.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import type { EndpointKind, EndpointLists, Endpoints, EngineSettings } from './EngineSettings.ts';
+import type { EndpointKind, EndpointLists, Endpoints, EngineSettings, EngineSettingsState } from './EngineSettings.ts';
 import { withEntry, withoutEntry } from './lists.ts';
 
 interface EndpointDefinition<Entry> {
@@ -96,33 +96,35 @@ export async function saveEndpoint<Kind extends EndpointKind>(
   index: number,
   entry: Endpoints[Kind],
 ): Promise<void> {
-  const { current, endpoints, hasMobileVLM } = settings.now;
+  const { endpoints, hasMobileVLM } = settings.now;
   const list: Endpoints[Kind][] = endpoints[kind];
   const before = list[index];
   const kept = ENDPOINT_KINDS[kind].complete({ ...entry, apiKey: trimKey(entry.apiKey) });
   await Promise.all([
     storeList(settings, kind, withEntry(list, index, kept)),
-    !before || isEngineFrom(before, list, kind, current)
+    !before || isEngineFrom(before, list, kind, settings.now)
       ? selectEndpoint(settings, kind, kept, { visionModelPath: hasMobileVLM ? 'mobilevlm' : null })
       : undefined,
   ]);
 }
 
 /**
- * Of equal endpoints, the one with the engine's name is in use. A saved engine keeps its own key: then it is the endpoint
- * with the same address and model.
+ * Of equal endpoints, the one with the engine's name is in use. A saved engine keeps its own key: then it is the only
+ * endpoint with the same address and model. An engine whose endpoint was deleted has none: another account isn't its own.
  */
 function isEngineFrom<Kind extends EndpointKind>(
   entry: Endpoints[Kind],
   list: Endpoints[Kind][],
   kind: Kind,
-  current: InferenceSettings,
+  { current, savedEngines }: EngineSettingsState,
 ): boolean {
   const isUsed = (one: Endpoints[Kind]) => isUsingEndpoint(current, kind, one);
   const used = list.filter(isUsed);
   const named = used.filter(({ title }) => title === current.title);
   if (used.length) return (named.length ? named : used).includes(entry);
-  return isUsed({ ...entry, apiKey: current.apiKey ?? '' });
+  const isSaved = savedEngines.some(({ type, apiKey }) => type === kind && apiKey === current.apiKey);
+  const alike = list.filter((one) => isUsed({ ...one, apiKey: current.apiKey ?? '' }));
+  return isSaved && alike.length === 1 && alike[0] === entry;
 }
 
 /** An engine that uses the endpoint keeps its copy. */
