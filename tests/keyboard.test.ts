@@ -77,3 +77,24 @@ it('goes back to where the user was when an alarm is stopped', async () => {
   await app.page.getByRole('button', { name: 'Stop' }).press('Enter');
   await isAt('Advanced Settings');
 });
+
+it('an alarm can be stopped before a question is answered', async () => {
+  await app.page.evaluate(() => {
+    void veyraPhone.alerts.show('Sure?', '', [{ text: 'No' }, { text: 'Yes' }]);
+    return veyraPhone.notices.show({ title: 'Tea', category: 'alarm', channelId: 'veyra-events', importance: 4 });
+  });
+  await isAt('No');
+  await press('Tab', 'Tab');
+  await isAt('Tea');
+  await press('Tab');
+  await isAt('Stop');
+  await press('Tab');
+  await isAt('No');
+  await press('Shift+Tab');
+  await isAt('Yes');
+  await press('Tab', 'Tab', 'Enter');
+  await isAt(/^(No|Yes)$/);
+  await press('Tab', 'Tab');
+  await isAt(/^(No|Yes)$/);
+  await press('Escape');
+});

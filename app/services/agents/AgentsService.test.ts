@@ -685,6 +685,37 @@ test('Of a posted message that comes back only what the user adds is posted, and
   expect(got.slice(2)).toEqual(['It was good.']);
 });
 
+test('A request that failed is tried again with its message, but not what may have reached its server', async () => {
+  alerts.mockResolvedValueOnce(1);
+  const got: string[] = [];
+  const { url } = await localServer(async (request, response) => {
+    got.push(await bodyOf(request));
+    if (got.length === 1) response.writeHead(503).end();
+    else if (got.length === 2) response.destroy();
+    else response.end(`Entry ${got.length}`);
+  });
+  const post = tool('http-request', { url: `${url}/log`, method: 'POST', body: '{{input}}' });
+  const triggers = [{ type: 'on_phrase', data: { phrase: 'diary' }, exclusivity: 'OR' as const }];
+  const service = await open([agent('diary', { triggers, toolsData: [post] })]);
+  const sendAgain = async (text: string, added = '') =>
+    (await say(service, text + added, { returned: await returnedWork({ sessionId: 'session' }, text) })).output;
+  expect((await say(service, 'Dear diary')).output).toContain('503');
+  expect(await sendAgain('Dear diary')).toContain('broke the connection');
+  expect(await sendAgain('Dear diary')).toContain('may have been done already');
+  expect(await sendAgain('Dear diary', '\nI ate.')).toMatch(/may have been done already.*Entry 3/s);
+  // The model hears of all that was done.
+  expect(await sendAgain('Dear diary\nI ate.', '\nI slept.')).toMatch(/Entry 3.*Entry 4/s);
+  expect(got).toEqual(['Dear diary', 'Dear diary', 'I ate.', 'I slept.']);
+
+  const stop = new AbortController();
+  const stopped = say(service, 'My diary', { abortSignal: stop.signal });
+  await vi.waitFor(() => expect(got).toHaveLength(5));
+  stop.abort();
+  await stopped;
+  await sendAgain('My diary', '\nGood night');
+  expect(got.slice(4)).toEqual(['My diary', 'Good night']);
+});
+
 test('An agent that reacts to replies answers one of them in a turn, and none because of a date or a voice', async () => {
   const reply = (regex: string, exclusivity: Exclusivity = 'OR') => ({
     type: 'on_regex',

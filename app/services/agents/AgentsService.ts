@@ -24,7 +24,7 @@ import { findTimeOnce } from './findTimeOnce.ts';
 import type { Intent } from './intents/INTENT.ts';
 import { IntentClassifier } from './intents/IntentClassifier.ts';
 import { NOTE_LABEL } from './templates/AGENT_TEMPLATES.ts';
-import { beginWork, changeDone, cutToRoom, readDone, readWorks, separateDone } from './tools/doneTools.ts';
+import { beginWork, changeDone, cutToRoom, outcomeOf, readDone, readWorks, separateDone } from './tools/doneTools.ts';
 import type { ITool, ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
 import { UserRefusal } from './tools/requestWithConsent.ts';
 import { findToolById, isDeed, setsTime } from './tools/TOOLS.ts';
@@ -37,7 +37,7 @@ import { describeUnservedWish } from './wishes/describeUnservedWish.ts';
 import { describeWhatIsSet } from './wishes/describeWhatIsSet.ts';
 import { keepWish, readWish } from './wishes/keptWish.ts';
 import { notDone } from './wishes/notDone.ts';
-import { isOver, showCards, tellOfEarlier } from './wishes/sentAgain.ts';
+import { isOver, joinResults, showCards, tellOfEarlier } from './wishes/sentAgain.ts';
 import { type AwaitedCall, asksUser, newCall, PATIENCE, type Wish } from './wishes/Wish.ts';
 import { type Chosen, type Fulfillable, WishReader } from './wishes/WishReader.ts';
 
@@ -184,15 +184,17 @@ export class AgentsService {
     this.lastWish = null;
     this.reader.open ??= wish ? readWish(wish, this.agents) : null;
     await beginWork(context, returned, same);
-    if (same?.results && !isOver(this.reader.open)) {
-      showCards(same.cards ?? [], progress);
-      return same.results;
+    // What has failed alone may succeed now.
+    const hasFailed = returned.length === 1 && same?.results?.some((result) => result.hasFailed);
+    if (same?.results && !hasFailed && !isOver(this.reader.open)) {
+      const { results, cards } = outcomeOf(same);
+      showCards(cards, progress);
+      return results;
     }
     const cards: InterimResult[] = [];
     let results: ToolResult[] | undefined;
     try {
-      const { done, rest, heard } = separateDone(text, same ? '' : (context.returned ?? ''));
-      const known = done.flatMap((work) => work.results ?? []);
+      const { known, rest, heard } = separateDone(text, same ? '' : (context.returned ?? ''));
       const show: OnAgentStatus = (status, tool, items) => {
         cards.push(...(items ?? []));
         progress(status, tool, items);
@@ -200,7 +202,7 @@ export class AgentsService {
       const runContext = { ...context, isRegenerated: same !== undefined };
       const found = rest ? await this.actOn(heard, rest, runContext, show) : [];
       const others = returned.filter((work) => work !== same);
-      results = tellOfEarlier(others, [...known, ...found], progress);
+      results = tellOfEarlier(others, joinResults([...known, ...found]), progress);
       return results;
     } finally {
       const { open } = this.reader;

@@ -1,3 +1,4 @@
+import { type RefObject, useEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '../../../design/Button.tsx';
 import { CloseButton } from '../../../design/CloseButton.tsx';
@@ -17,38 +18,63 @@ interface Props {
 
 /** Notices inside the page, the newest on top. */
 export function Banners({ banners, onPress, onDismiss }: Props) {
+  const place = useRef<HTMLDivElement>(null);
+  useWayOutOfDialogs(
+    place,
+    banners.some(({ notice }) => isAlarm(notice)),
+  );
   return (
     <Layer>
-      <View style={styles.place}>
-        {banners.toReversed().map(({ notice, icon }) => (
-          <View key={notice.id} style={styles.banner} role={awaitsAnswer(notice) ? 'alert' : 'status'}>
-            <Press style={styles.content} onPress={() => onPress(notice.id)}>
-              <img src={icon} alt="" width={40} height={40} style={{ borderRadius: 12, objectFit: 'cover' }} />
-              <View style={styles.text}>
-                <Text as="label" numberOfLines={1}>
-                  {notice.title}
-                </Text>
-                {bodyOf(notice) ? (
-                  <Text as="note" numberOfLines={2}>
-                    {bodyOf(notice)}
+      <div ref={place} style={{ display: 'contents' }}>
+        <View style={styles.place}>
+          {banners.toReversed().map(({ notice, icon }) => (
+            <View key={notice.id} style={styles.banner} role={awaitsAnswer(notice) ? 'alert' : 'status'}>
+              <Press style={styles.content} onPress={() => onPress(notice.id)}>
+                <img src={icon} alt="" width={40} height={40} style={{ borderRadius: 12, objectFit: 'cover' }} />
+                <View style={styles.text}>
+                  <Text as="label" numberOfLines={1}>
+                    {notice.title}
                   </Text>
-                ) : null}
-              </View>
-            </Press>
-            {isAlarm(notice) ? (
-              <View style={styles.stop}>
-                <Button share onPress={() => onDismiss(notice.id)}>
-                  {t('Stop')}
-                </Button>
-              </View>
-            ) : (
-              <CloseButton label="Dismiss" onPress={() => onDismiss(notice.id)} />
-            )}
-          </View>
-        ))}
-      </View>
+                  {bodyOf(notice) ? (
+                    <Text as="note" numberOfLines={2}>
+                      {bodyOf(notice)}
+                    </Text>
+                  ) : null}
+                </View>
+              </Press>
+              {isAlarm(notice) ? (
+                <View style={styles.stop}>
+                  <Button share onPress={() => onDismiss(notice.id)}>
+                    {t('Stop')}
+                  </Button>
+                </View>
+              ) : (
+                <CloseButton label="Dismiss" onPress={() => onDismiss(notice.id)} />
+              )}
+            </View>
+          ))}
+        </View>
+      </div>
     </Layer>
   );
+}
+
+/** Dialogs keep the focus. But an alarm can be stopped before a question is answered: it follows the last button. */
+function useWayOutOfDialogs(place: RefObject<HTMLElement | null>, isNeeded: boolean): void {
+  useEffect(() => {
+    if (!isNeeded) return;
+    const leadOut = (event: FocusEvent) => {
+      const element = event.target as Element;
+      // An invisible element with which each dialog ends.
+      const isEnd = element.matches?.('[role=presentation][tabindex]:last-child');
+      if (!isEnd && !place.current?.contains(element)) return;
+      // The dialog would take the focus back.
+      event.stopImmediatePropagation();
+      if (isEnd) place.current?.querySelector<HTMLElement>('button, [tabindex="0"]')?.focus();
+    };
+    addEventListener('focus', leadOut, { capture: true });
+    return () => removeEventListener('focus', leadOut, { capture: true });
+  }, [place, isNeeded]);
 }
 
 const styles = StyleSheet.create({

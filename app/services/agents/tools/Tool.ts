@@ -7,7 +7,7 @@ import type {
 } from '../../chat/context/contextSources.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { truncate } from '../../utils/text.ts';
-import { findDone, forgetSent, rememberDone } from './doneTools.ts';
+import { findDone, forgetSent, MAY_BE_DONE, rememberDone } from './doneTools.ts';
 import type { ITool, ToolProgressCallback, TriggerResult } from './ITool.ts';
 import { UserRefusal } from './requestWithConsent.ts';
 import { findToolById } from './TOOLS.ts';
@@ -29,7 +29,9 @@ export type Fill = (template: string, encode?: (value: string) => string) => str
 /** In characters. Some messages quote a server's whole answer. */
 const MAX_MESSAGE_LENGTH = 1500;
 
-const MAY_BE_DONE = 'It was interrupted, and may have been done already. To do it again, write a new message.';
+/** Errors of requests that have not reached their server. After any other it may have acted. */
+const NOT_SENT =
+  /home network|was not found|does not answer$|could not be reached|certificate|initializing MCP session/;
 
 class ToolError extends Error {}
 
@@ -72,15 +74,19 @@ export abstract class Tool implements ITool {
     return this.toolId;
   }
 
-  /** For requests that act. When the chat is stopped or closed before the answer, the same message doesn't send it again. */
+  /** For requests that act. When no answer has come, or the chat was left before, the same message doesn't send it again. */
   protected async sendOnce<Answer>({ parameters, context }: ToolStep, send: () => Promise<Answer>): Promise<Answer> {
     if (!this.hasLastingEffect) return send();
     const work = this.nameWork(parameters);
-    await rememberDone(context, work, { card: null, output: '', isSent: true });
+    await rememberDone(context, work, { card: null, output: MAY_BE_DONE, isSent: true });
+    let isKnown = true;
     try {
       return await send();
+    } catch (error) {
+      isKnown = NOT_SENT.test(messageOf(error));
+      throw error;
     } finally {
-      if (!context.abortSignal?.aborted) await forgetSent(context, work);
+      if (isKnown && !context.abortSignal?.aborted) await forgetSent(context, work);
     }
   }
 

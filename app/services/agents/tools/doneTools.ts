@@ -5,8 +5,11 @@ import type { AgentExecutionContext, InterimResult, ToolResult } from '../../cha
 import { marksOfAll, ownWords } from '../../chat/session/ownWords.ts';
 import { draftKeysOf, joinMarks } from '../../chat/turns/Draft.ts';
 import { ownValue } from '../../utils/values.ts';
+import type { AgentRunResult } from '../Agent.ts';
 import type { KeptWish } from '../wishes/keptWish.ts';
 import { textOf } from './textOf.ts';
+
+export const MAY_BE_DONE = 'It was interrupted, and may have been done already. To do it again, write a new message.';
 
 /** In bytes. */
 const USUAL_ROOM = 1 << 16;
@@ -29,7 +32,7 @@ export interface DoneWork {
   /** By the names of their work. */
   tools: Record<string, DoneTool>;
   /** What the model got, and the user saw. Missing while the agents are at work, and after a stop. */
-  results?: ToolResult[];
+  results?: (ToolResult & Partial<AgentRunResult>)[];
   cards?: InterimResult[];
   /** What they still wait for. */
   wish?: KeptWish | null;
@@ -42,6 +45,8 @@ export interface DoneWork {
  * again, after opening the chat again.
  */
 const keyOf = ({ sessionId }: Chat) => draftKeysOf(sessionId).doneTools;
+
+type Outcome = Required<Pick<DoneWork, 'results' | 'cards'>>;
 
 /** Of several messages that came back unsent, each line has the work of one. */
 export const readWorks = (lines: string): DoneWork[] =>
@@ -78,12 +83,21 @@ export function beginWork(context: AgentExecutionContext, returned: DoneWork[], 
   });
 }
 
+/** What came of it. The agents may have waited for a call of the model, which has run since. */
+export function outcomeOf({ results, cards = [], tools, wish }: DoneWork): Outcome {
+  const done = Object.values(tools);
+  const hasCalled = done.length > 0 && !wish && results?.some(({ waitingForLLM }) => waitingForLLM);
+  if (results && !hasCalled) return { results, cards };
+  const outputs = results ? done.map(({ output }) => output) : [MAY_BE_DONE];
+  return { results: outputs.map((output) => ({ output })), cards: done.flatMap(({ card }) => card ?? []) };
+}
+
 /**
- * Messages that came back are sent as one. Gives the works of those that are done, and the text of the `rest`. What the user has
- * added may belong to what was posted: then agents find their words in `heard`, which still contains that. What has a card,
- * such as a timer, is complete.
+ * Messages that came back are sent as one. Gives what is `known` of those that are done, and the text of the `rest`. What the
+ * user has added may belong to what was posted: then agents find their words in `heard`, which still contains that. What has a
+ * card, such as a timer, is complete.
  */
-export function separateDone(text: string, returned: string): { done: DoneWork[]; rest: string; heard: string } {
+export function separateDone(text: string, returned: string): { known: ToolResult[]; rest: string; heard: string } {
   const marks = returned.split('\n').filter((line) => !line.startsWith('{'));
   const isUnchanged = !ownWords({ message: text, displayMsg: null }, marks.join('\n'));
   let rest = `\n${text}\n`;
@@ -91,12 +105,13 @@ export function separateDone(text: string, returned: string): { done: DoneWork[]
   const done = readWorks(returned).filter((work) => {
     const lines = `\n${work.text}\n`;
     const tools = Object.values(work.tools);
-    if (!work.results || !tools.length || !rest.includes(lines)) return false;
+    if (!tools.length || !rest.includes(lines)) return false;
     rest = rest.replace(lines, () => '\n');
     if (isUnchanged || tools.some(({ card }) => card)) heard = heard.replace(lines, () => '\n');
     return true;
   });
-  return done.length ? { done, rest: rest.trim(), heard: heard.trim() } : { done, rest: text, heard: text };
+  if (!done.length) return { known: [], rest: text, heard: text };
+  return { known: done.flatMap((work) => outcomeOf(work).results), rest: rest.trim(), heard: heard.trim() };
 }
 
 /** For an unanswered message that comes back: the works that belong to its words, and the marks of these. */

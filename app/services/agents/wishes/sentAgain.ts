@@ -1,6 +1,7 @@
 import type { InterimResult, OnAgentStatus, ToolResult } from '../../chat/context/contextSources.ts';
 import { joinOutputs } from '../calls/joinOutputs.ts';
 import type { DoneWork } from '../tools/doneTools.ts';
+import { textOf } from '../tools/textOf.ts';
 import type { Wish } from './Wish.ts';
 
 const DONE_EARLIER = "This was already done for an earlier form of {{user}}'s message:";
@@ -11,6 +12,12 @@ export const isOver = (wish: Wish | null): boolean =>
 
 export const showCards = (cards: InterimResult[], progress: OnAgentStatus): void =>
   progress(cards.map(({ title }) => title).join(', '), null, cards);
+
+/** The model gets one result. */
+export const joinResults = (results: ToolResult[]): ToolResult[] =>
+  results.length > 1
+    ? [{ ...results.at(-1), output: results.map(({ output }) => textOf(output)).join('\n\n') }]
+    : results;
 
 /** What was set stays, though the user has changed the message. */
 export function tellOfEarlier(works: DoneWork[], results: ToolResult[], progress: OnAgentStatus): ToolResult[] {

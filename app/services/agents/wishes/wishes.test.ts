@@ -646,6 +646,19 @@ test('a message that was not sent still gets the alarm for which the model is to
   expect(await alarms()).toEqual([['Alarm', at(5, 10)]]);
 });
 
+test('a message whose reply is deleted after it set an alarm sets no second one when it is sent again', async () => {
+  const { hear, answer } = await openChat();
+  const text = 'Wake me at 10 on Tuesday';
+  await hear(text);
+  await answer('{"name": "set-alarm", "arguments": {"name": "Up"}}');
+  const again = await comeBack(text);
+  const { cards, output } = await again.hear(text, again.returned);
+  expect(output).not.toContain('id: set-alarm');
+  expect(cards).toMatchObject([{ title: 'Up', snippet: 'Tue 10:00 AM' }]);
+  await again.answer('{"name": "set-alarm", "arguments": {}}');
+  expect(await alarms()).toEqual([['Up', at(5, 10)]]);
+});
+
 test('a wish waits for its time until its tool has run, also in a chat that was opened again', async () => {
   const { hear } = await openChat();
   await hear('Wake me up');
