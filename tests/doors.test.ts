@@ -137,34 +137,40 @@ async function comeBack(page: Page): Promise<void> {
   await page.getByText('Veyra is locked').waitFor();
 }
 
-it('after a failed check the lock leads back to the open chat, where the draft is', async () => {
-  const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' }, 'success');
-  await page.getByText('Tap to chat').click();
-  const field = page.getByPlaceholder('Type your message here');
+/** What a screen reader gets. */
+async function readableText(page: Page): Promise<string> {
+  const browser = await page.context().newCDPSession(page);
+  const { nodes } = await browser.send('Accessibility.getFullAXTree');
+  return nodes.map(({ ignored, name, value }) => (ignored ? '' : `${name?.value} ${value?.value}`)).join('\n');
+}
+
+it('after a failed check the screens are out of reach, and after the next one as they were', async () => {
+  const page = await openWith({ 'lock-app-biometric': 'true' }, 'success');
+  await page.getByTestId('SplashScreen').waitFor();
+  await app.control('openRoute', 'InferenceSettingsScreen');
+  await page.getByRole('button', { name: 'Add Persona' }).click();
+  const field = page.getByLabel('Persona', { exact: true });
   await field.fill('Half a sentence');
   await app.control('biometrics', 'cancelled');
   await comeBack(page);
   await button(page, 'Unlock').waitFor();
-  expect(await page.getByTestId('ChatScreen').count()).toBe(0);
-  await app.control('biometrics', 'success');
-  await button(page, 'Unlock').click();
-  await expect.poll(() => field.inputValue()).toBe('Half a sentence');
-});
-
-it('after a failed check the lock also leads back to a screen on top of one from the history', async () => {
-  const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' }, 'success');
-  await button(page, 'Chat history').click();
-  await page.getByTestId('HistoryDrawer').getByRole('button', { name: 'Settings' }).click();
-  await button(page, 'Edit Profile').click();
-  await page.getByTestId('ProfileScreen').waitFor();
-  await app.control('biometrics', 'cancelled');
-  await comeBack(page);
-  await app.control('biometrics', 'success');
-  await button(page, 'Unlock').click();
-  await page.getByTestId('ProfileScreen').waitFor();
+  await page.keyboard.type('x');
+  await page.keyboard.press('Escape');
   await page.goBack();
-  await page.getByTestId('ProfileScreen').waitFor({ state: 'detached' });
-  expect(await page.getByTestId('SettingsScreen').isVisible()).toBe(true);
+  for (let press = 0; press < 4; press++) {
+    await page.keyboard.press('Tab');
+    expect(await page.evaluate(() => document.activeElement?.closest('[inert]'))).toBeNull();
+  }
+  expect(await readableText(page)).toContain('Unlock');
+  expect(await readableText(page)).not.toMatch(/Persona|sentence/);
+
+  await app.control('biometrics', 'success');
+  await button(page, 'Unlock').click();
+  await page.getByText('Veyra is locked').waitFor({ state: 'detached' });
+  expect(await field.inputValue()).toBe('Half a sentence');
+  await field.press('End');
+  await page.keyboard.type(' and its end');
+  expect(await field.inputValue()).toBe('Half a sentence and its end');
 });
 
 it('after a failed check nobody can answer a question, but stop an alarm', async () => {
@@ -175,7 +181,6 @@ it('after a failed check nobody can answer a question, but stop an alarm', async
       const answer = await veyraPhone.alerts.show(title, '', [{ text: 'Cancel', style }, { text: 'Delete' }]);
       await veyraPhone.store.set(title, String(answer));
     };
-    // The lock cancels this one, because its screen is gone.
     void ask('Delete the letters?', 'cancel');
     void ask('Delete the pictures?');
   });
@@ -196,12 +201,15 @@ it('after a failed check nobody can answer a question, but stop an alarm', async
   await page.evaluate(() => veyraPhone.notices.show({ title: 'Pills', channelId: 'alarms', category: 'alarm' }));
   await button(page, 'Stop').click();
   await button(page, 'Stop').waitFor({ state: 'detached' });
-  expect([await answerTo('Delete the letters?'), await answerTo('Delete the pictures?')]).toEqual(['0', null]);
+  expect([await answerTo('Delete the letters?'), await answerTo('Delete the pictures?')]).toEqual([null, null]);
 
   await app.control('biometrics', 'success');
   await button(page, 'Unlock').click();
+  await button(page, 'Cancel').click();
+  await page.getByText('Delete the pictures?').waitFor();
   await button(page, 'Delete').click();
   await expect.poll(() => answerTo('Delete the pictures?')).toBe('1');
+  expect(await answerTo('Delete the letters?')).toBe('0');
 });
 
 it('another window can take over while the lock asks, and give back', async () => {

@@ -62,5 +62,16 @@ it("generates pictures with the user's web UI server, and shows its errors", asy
   expect(webUi.requests).toMatchObject([{ headers: { authorization: 'Bearer k' }, body: { prompt: 'a "red" cat' } }]);
   await press('Generate Image');
   await page.getByText('Failed to generate image: 500; boom').waitFor();
+  await press('OK');
+
+  webUi.willAnswer({ raw: [' '], staysOpen: true });
+  await press('Generate Image');
+  await page.getByText('Generating image...').waitFor();
+  const asks = page.waitForEvent('dialog');
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await (await asks).dismiss();
+  await press('Stop');
+  await page.getByText('Generating image...').waitFor({ state: 'detached' });
+  await page.reload();
   await webUi.close();
 });

@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
 import { GlobalStateProvider } from '../components/GlobalState.tsx';
 import { lazyScreen } from '../components/navigation/lazyScreen.tsx';
+import { useReloadWarning } from '../components/navigation/useReloadWarning.web.ts';
+import { paintings } from '../services/imagegen/paintings.ts';
 import { registerBackgroundFetch } from '../services/tasks/backgroundFetch.ts';
 import { tell } from '../services/utils/alerts.ts';
 import { VeyraNavContainer } from './VeyraNavContainer.tsx';
@@ -22,6 +25,8 @@ export function App() {
     }, LATER_MS);
     return () => clearTimeout(timer);
   }, []);
+  // A picture may have cost minutes or money.
+  useReloadWarning(useStore(paintings, (count) => count > 0));
   return (
     <GlobalStateProvider>
       <SafeAreaProvider>

@@ -1,33 +1,34 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
-import { refuseQuestions } from '../../phone/page/alerts.tsx';
 import { coverPage } from '../../phone/page/dialogs/coverPage.ts';
 import { HEIGHTS } from '../../phone/page/dialogs/HEIGHTS.ts';
 import { overlays } from '../../phone/page/dialogs/overlay.tsx';
 import { t } from '../i18n/translation.ts';
+import { requestAudioFocus } from '../services/voice/audioFocus.ts';
 import { giveFocus } from './focus.web.ts';
 import { LockView } from './LockView.tsx';
 
 interface Props {
   /** Then notices show above it, without their texts, so that an alarm can be stopped. */
   isLocked: boolean;
+  /** Then the back button does nothing, as it would reach them. */
+  isOverScreens: boolean;
   /** Missing while the browser is asking. */
   onUnlock: (() => void) | undefined;
 }
 
 /** Lies over the app, the assistant and all dialogs. They stay as they are, but can't be read or used. */
-export function LockCover({ isLocked, onUnlock }: Props) {
+export function LockCover({ isLocked, isOverScreens, onUnlock }: Props) {
   const [place] = useState(() => document.createElement('div'));
   useLayoutEffect(() => coverApp(place, isLocked), [place, isLocked]);
-  useEffect(() => {
-    if (isLocked) refuseQuestions();
-  }, [isLocked]);
+  // Nobody is spoken to or listened to.
+  useEffect(() => (isLocked ? requestAudioFocus() : undefined), [isLocked]);
   return createPortal(
     // The back button doesn't leave the page while a modal dialog is open.
     <View
       role="dialog"
-      aria-modal={!onUnlock}
+      aria-modal={isOverScreens || !onUnlock}
       aria-label={t('Veyra is locked')}
       style={[styles.cover, { zIndex: heightOf(isLocked) }]}
     >

@@ -1,6 +1,6 @@
 import { createDrawerNavigator } from '@react-navigation/drawer';
-import { DarkTheme, type InitialState, NavigationContainer, type NavigationState } from '@react-navigation/native';
-import { type ReactNode, type RefObject, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { DarkTheme, type InitialState, NavigationContainer } from '@react-navigation/native';
+import { type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { colour, radius } from '../../design/theme.ts';
@@ -36,37 +36,35 @@ const DRAWER_STYLE = {
 /** Initial state with an open drawer, which the back button can close. */
 const OPEN_DRAWER = { routes: [{ name: 'Main' }], history: [{ type: 'drawer', status: 'open' }] } as InitialState;
 
-/** The drawer's route keeps what was last opened from the history. Restored, it would replace all screens. */
-const withoutTarget = (state: NavigationState): InitialState => ({
-  ...state,
-  routes: state.routes.map(({ params: _, ...route }) => route),
-});
-
 /** The whole interface. `children` are shown over the screens. */
 export function VeyraNavContainer({ children }: { children: ReactNode }) {
   const state = useStartUp();
   const { isOpen: isAsking } = useStore(appLock.prompt);
   const isLocked = state.phase === 'locked';
+  const shown = (isLocked && state.covered) || state;
   return (
     <>
-      <Place state={state}>{children}</Place>
+      <Place state={shown}>{children}</Place>
       {isAsking || isLocked ? (
-        <LockCover isLocked={isLocked} onUnlock={isAsking ? undefined : () => void appLock.localAuth()} />
+        <LockCover
+          isLocked={isLocked}
+          isOverScreens={shown.phase === 'open'}
+          onUnlock={isAsking ? undefined : () => void appLock.localAuth()}
+        />
       ) : null}
     </>
   );
 }
 
-/** Splash screen, or the screens with the drawer. Nothing while the app is locked. */
+/** Splash screen, or the screens with the drawer. Nothing if the app was locked before they opened. */
 function Place({ state, children }: { state: StartUpState; children: ReactNode }) {
-  const places = useRef<InitialState>(undefined);
   const loaded = useLoaded(state);
   const { isLoaded } = useGlobalState();
   if (state.phase === 'locked') return null;
   if (loaded !== state || !isLoaded) return <Splash />;
   return (
     <>
-      <Screens {...loaded} places={places} />
+      <Screens {...loaded} />
       <SharedText navigate={navigate} />
       <Suspense>{children}</Suspense>
     </>
@@ -91,18 +89,14 @@ function useLoaded(state: StartUpState): Open | undefined {
   return loaded;
 }
 
-/** `places`: where the user was before a failed check closed the screens. */
-function Screens({ first, withHistory, places }: Open & { places: RefObject<InitialState | undefined> }) {
+function Screens({ first, withHistory }: Open) {
   useEffect(() => showAssistantButton(t('Ask Veyra')), []);
   return (
     <NavigationContainer
       ref={container}
       theme={THEME}
       documentTitle={{ enabled: false }}
-      initialState={places.current ?? (withHistory ? OPEN_DRAWER : undefined)}
-      onStateChange={(state) => {
-        places.current = state && withoutTarget(state);
-      }}
+      initialState={withHistory ? OPEN_DRAWER : undefined}
       onReady={onNavigatorReady}
     >
       <View style={GROUND}>

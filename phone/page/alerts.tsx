@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
 import { Button } from '../../design/Button.tsx';
 import { Dialog } from '../../design/Dialog.tsx';
@@ -65,24 +65,6 @@ function whenTypingRests<Answer>(show: () => Promise<Answer>): Promise<Answer> {
   });
 }
 
-/** They close the open questions without consent. */
-const refusals = new Set<() => void>();
-
-function useRefusal(refuse: (() => void) | undefined): void {
-  useEffect(() => {
-    if (!refuse) return;
-    refusals.add(refuse);
-    return () => {
-      refusals.delete(refuse);
-    };
-  });
-}
-
-/** For when the screens close that have asked. Messages stay, and questions that only a button answers. */
-export function refuseQuestions(): void {
-  for (const refuse of refusals) refuse();
-}
-
 interface AlertProps {
   title: string;
   message: string | undefined;
@@ -95,7 +77,6 @@ function Alert({ title, message = '', buttons, cancelable, answer }: AlertProps)
   const isJustOpened = useJustOpened();
   const safe = safeAnswer(buttons, cancelable);
   const close = safe === undefined ? undefined : () => answer(safe);
-  useRefusal(buttons.length > 1 ? close : undefined);
   return (
     <IsAlert value>
       <Dialog
@@ -145,7 +126,6 @@ function Prompt({ title, message, options, answer }: PromptProps) {
   const [text, setText] = useState(options.text ?? '');
   const isJustOpened = useJustOpened();
   const press = (button: number) => !isJustOpened && answer({ button, text });
-  useRefusal(() => answer({ button: CLOSED, text }));
   const main = buttons.findLastIndex((button) => button.style !== 'cancel');
   return (
     <Dialog

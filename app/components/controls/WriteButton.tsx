@@ -1,9 +1,12 @@
 import { Button } from '../../../design/Button.tsx';
 import { t } from '../../i18n/translation.ts';
+import { mayWriteOver } from '../../services/chat/writeText.ts';
 
 interface Props {
   /** The label. */
   children: string;
+  /** What the new text replaces. */
+  before: string;
   isWriting: boolean;
   /** Another operation is running. */
   busy: boolean;
@@ -13,7 +16,7 @@ interface Props {
 }
 
 /** Starts generating a text, and stops it while it is running. */
-export function WriteButton({ children, isWriting, busy, disabled, onWrite, onStop }: Props) {
+export function WriteButton({ children, before, isWriting, busy, disabled, onWrite, onStop }: Props) {
   if (isWriting) {
     return (
       <Button share kind="quiet" icon="ph:stop-fill" onPress={onStop}>
@@ -21,8 +24,11 @@ export function WriteButton({ children, isWriting, busy, disabled, onWrite, onSt
       </Button>
     );
   }
+  const write = async () => {
+    if (await mayWriteOver(before)) onWrite();
+  };
   return (
-    <Button share busy={busy} disabled={disabled} onPress={onWrite}>
+    <Button share busy={busy} disabled={disabled} onPress={() => void write()}>
       {children}
     </Button>
   );

@@ -10,6 +10,7 @@ import { ModernInput } from './ModernInput.tsx';
 import { Pagination, pageLabels } from './Pagination.tsx';
 import { SelectCharacters } from './SelectCharacters.tsx';
 import { TextField } from './TextField.tsx';
+import { WriteButton } from './WriteButton.tsx';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => {
@@ -52,6 +53,27 @@ test('one or several characters can be selected', () => {
   press(a?.name);
   press(a?.name);
   expect(one.mock.calls).toEqual([[[a?.id]], [[a?.id]]]);
+});
+
+test("the model writes over the user's own text only if he agrees", async () => {
+  const show = vi.fn().mockResolvedValueOnce(0).mockResolvedValueOnce(1);
+  connectPhone({ alerts: { show } } as never);
+  const write = vi.fn();
+  const press = async (before: string) => {
+    const state = { before, isWriting: false, busy: false, disabled: false };
+    const label = 'Write';
+    render(
+      <WriteButton {...state} onWrite={write} onStop={() => {}}>
+        {label}
+      </WriteButton>,
+    );
+    fireEvent.click(screen.getByText('Write'));
+    await pass(0);
+    cleanup();
+    return write.mock.calls.length;
+  };
+  expect([await press('My prompt'), await press('My prompt'), await press(' ')]).toEqual([0, 1, 2]);
+  expect(show.mock.calls.map(([title]) => title)).toEqual(Array(2).fill('Replace “My prompt”?'));
 });
 
 test('the typewriter types, pauses, clears the line and starts again', async () => {

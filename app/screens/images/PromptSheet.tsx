@@ -41,6 +41,7 @@ export function PromptSheet({ writer, onClose }: Props) {
       }}
       actions={
         <WriteButton
+          before={studio.hasOwnPrompt() ? prompt : ''}
           isWriting={isWriting}
           busy={isBusy}
           disabled={!engine}

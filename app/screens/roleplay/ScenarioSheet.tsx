@@ -37,6 +37,7 @@ export function ScenarioSheet({ editor, onClose }: Props) {
       }}
       actions={
         <WriteButton
+          before={scene.description}
           isWriting={wish.isWriting}
           busy={scene.isBusy}
           disabled={!canGenerate}

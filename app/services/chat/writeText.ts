@@ -1,6 +1,7 @@
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../models/User.ts';
-import { withoutThoughts } from '../utils/text.ts';
+import { mayReplace } from '../utils/alerts.ts';
+import { truncate, withoutThoughts } from '../utils/text.ts';
 import type { ChatService } from './ChatService.ts';
 import { getChatService } from './replies/getChatService.ts';
 
@@ -16,6 +17,13 @@ interface Order {
   /** Returns the text so far at once, also while the model is loading. */
   signal?: AbortSignal;
 }
+
+/** All texts since the app's start. */
+const written = new Set<string>();
+
+/** Asks before the user's own text is lost. */
+export const mayWriteOver = async (text: string): Promise<boolean> =>
+  !text.trim() || written.has(text) || mayReplace(`“${truncate(text.trim(), 40)}”`);
 
 /** Writes one text with the user's chat model, which is released afterwards. Fails when the reply is only reasoning. */
 export async function writeText({ engine, prompt, onText, signal }: Order): Promise<string> {
@@ -46,6 +54,7 @@ export async function writeText({ engine, prompt, onText, signal }: Order): Prom
     const text = withoutThoughts(await Promise.race([write(), stopped]));
     if (!text && !signal?.aborted)
       throw new Error('The model has written nothing. Try again, or choose another model.');
+    written.add(text);
     return text;
   } finally {
     writer.then(release).catch(() => {});

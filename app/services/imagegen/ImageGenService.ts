@@ -7,6 +7,7 @@ import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
 import type { Shown } from './GenerationRequest.ts';
+import { paintings } from './paintings.ts';
 import { type SDSettings, UpscalerType } from './SDSettings.ts';
 import { migrateApiBody, SD_WEBUI_DEFAULT_API_BODY } from './webUiRequest.ts';
 
@@ -35,9 +36,6 @@ export const DEFAULT_IMAGE_GEN_FALLBACK_PHRASE = [
 
 /** Generates and upscales pictures. The code for this is loaded when it is needed. */
 export class ImageGenService {
-  /** Number of pictures that are being generated, in the whole app. */
-  private static running = 0;
-
   static isCvtBaseDownloaded(): Promise<boolean> {
     return phone.files.exists(`${APP_DATA_PATH}/sd/cvtbase`);
   }
@@ -52,7 +50,7 @@ export class ImageGenService {
     /** Cancels it. */
     signal?: AbortSignal,
   ): Promise<string> {
-    ImageGenService.running++;
+    paintings.setState((count) => count + 1);
     try {
       const { generatePicture } = await import('./generatePicture.ts');
       const path = await generatePicture({ model, prompt, settings, shown, onProgress, signal });
@@ -66,7 +64,7 @@ export class ImageGenService {
         return path;
       });
     } finally {
-      ImageGenService.running--;
+      paintings.setState((count) => count - 1);
     }
   }
 
@@ -122,7 +120,7 @@ export class ImageGenService {
 
   /** Deletes temporary pictures, unless one is being generated. */
   static async emptyCache(): Promise<void> {
-    if (ImageGenService.running) return;
+    if (paintings.getState()) return;
     await phone.files.delete(IMAGE_GEN_CACHE_PATH);
     await phone.files.makeFolder(IMAGE_GEN_CACHE_PATH);
   }

@@ -16,10 +16,7 @@ const ADVICE = 'Image generation is only supported on devices with Snapdragon Ge
 
 /** Generates a picture on this device or on a server, and returns its path. */
 export async function generatePicture(request: GenerationRequest): Promise<string> {
-  const path = await runRequest(request).catch((error) => {
-    if (error instanceof RunFailure || !messageOf(error).includes('device')) throw error;
-    throw new Error(`${translateError(error)}. ${t(ADVICE)}`);
-  });
+  const path = await runRequest(request);
   const folder = modelFolder(request.model.id);
   // The latest picture is shown in the list of models. One from a chat belongs there alone, and goes with it.
   if (request.shown === NOBODY && (await phone.files.exists(folder))) {
@@ -38,7 +35,13 @@ async function runRequest(request: GenerationRequest): Promise<string> {
   if (model.type === SDBaseType.SD_WEBUI) return requirePictureFile(await generateWithWebUi(safeRequest));
   return model.type === SDBaseType.SD_VEYRACLOUD
     ? requirePictureFile(await generateInCloud(safeRequest))
-    : generateLocally(safeRequest);
+    : generateLocally(safeRequest).catch(advise);
+}
+
+/** Rejects with the error, and an advice if the processor may be the cause. */
+function advise(error: unknown): never {
+  if (error instanceof RunFailure || !messageOf(error).includes('device')) throw error;
+  throw new Error(`${translateError(error)}. ${t(ADVICE)}`);
 }
 
 /** Checks that the server has sent a picture. */

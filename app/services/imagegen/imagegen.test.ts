@@ -75,20 +75,15 @@ test.each([
   [WEB_UI, 500, 'boom', 'Failed to generate image: 500; "boom"'],
   [WEB_UI, 200, { images: [] }, 'No images returned: 200; {"images":[]}'],
   [WEB_UI, 200, { images: [{}] }, 'No images returned: 200; {"images":[{}]}'],
-  [
-    WEB_UI,
-    500,
-    'no device',
-    `Failed to generate image: 500; "no device". Image generation is only supported on devices with Snapdragon Gen2 processors or above.`,
-  ],
+  // The advice for this device's own processor doesn't follow.
+  [WEB_UI, 500, 'no device', 'Failed to generate image: 500; "no device"'],
   [CLOUD, 401, {}, 'You are logged out of Veyra Cloud. Please login again to generate images.'],
   [CLOUD, 429, { message: 'Daily limit reached' }, 'Failed to generate image: Daily limit reached'],
   [CLOUD, 200, null, 'No images returned: 200; null'],
 ])('an error of the server is shown: $0.id $1 $2', async (model, status, body, message) => {
   answer(body as object, status);
-  await expect(ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, NOBODY)).rejects.toThrow(
-    message,
-  );
+  const generating = ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, NOBODY);
+  await expect(generating).rejects.toMatchObject({ message });
 });
 
 test.each([

@@ -174,7 +174,7 @@ test('start, activation and a shared text ask for the lock once, and the text op
   expect(authenticate).toHaveBeenCalledOnce();
 });
 
-test('the lock trusts for ten seconds, then asks again; a failure closes the screens until a check passes', async () => {
+test('the lock trusts for ten seconds, then asks again; a failure covers the screens until a check passes', async () => {
   await saveSetting(UserSettingKey.LOCK_APP_BIOMETRIC, true);
   start();
   await settles('WelcomeScreen');

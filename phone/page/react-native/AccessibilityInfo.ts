@@ -1,4 +1,4 @@
 import { AccessibilityInfo as Web } from 'react-native-web';
-import { announce } from '../announce.tsx';
+import { announce } from '../announce.ts';
 
 export const AccessibilityInfo = Object.assign(Web, { announceForAccessibility: announce });

@@ -37,6 +37,7 @@ export function StepSheet({ creator, step, onClose }: Props) {
       }}
       actions={
         <WriteButton
+          before={data[text]}
           isWriting={isWriting}
           busy={isBusy}
           disabled={isMissing || !engine}

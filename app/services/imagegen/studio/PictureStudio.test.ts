@@ -107,6 +107,8 @@ test('a finished picture is still there when the user returns, until the next on
   const { picture: path, isBusy } = studio.state.getState();
   expect([isBusy, await phone.files.exists(path ?? '')]).toEqual([false, true]);
   expect([studio.isFirstView(), studio.isFirstView()]).toEqual([true, false]);
+  const reloaded = await open();
+  expect(reloaded.state.getState().picture).toBe(path);
 
   server.willAnswer({ status: 500, body: 'boom' });
   await studio.generateImage();

@@ -18,6 +18,8 @@ const { SD_LAST_SELECTED_MODEL_ID, SD_SAVED_SETTINGS, SD_SELECTED_MODEL_ID } = U
 
 /** Key of the stored prompt. */
 export const LAST_PROMPT = 'last_sd_prompt';
+/** Key of the path of the finished picture. */
+const LAST_PICTURE = 'last_sd_picture';
 
 const WAKE_LOCK = 'picture';
 const NO_PERMISSION =
@@ -66,6 +68,7 @@ export class PictureStudio {
       await this.models.load();
       const { isReady, selectedId } = this.state.getState();
       if (!isReady || !this.isKnown(selectedId)) await this.restore();
+      if (!isReady) await this.restorePicture();
       this.state.setState({ isReady: true });
     } catch (error) {
       tellError(error);
@@ -91,6 +94,12 @@ export class PictureStudio {
     const { prompt: before } = this.state.getState();
     this.state.setState({ selectedId: model.id, form, prompt: prompt || model.defaultPrompt || before });
     await UserSettingsService.saveSetting(SD_LAST_SELECTED_MODEL_ID, model.id);
+  }
+
+  /** It may not be in the album yet. */
+  private async restorePicture(): Promise<void> {
+    const picture = await phone.store.get(LAST_PICTURE);
+    if (picture && (await phone.files.exists(picture))) this.state.setState({ picture });
   }
 
   private async readForm(model: SDModel): Promise<PictureForm> {
@@ -139,10 +148,14 @@ export class PictureStudio {
 
   /** Takes the place of an empty prompt or of another model's example. The user's own words stay. */
   private offerExample({ defaultPrompt }: SDModel): void {
+    if (defaultPrompt && !this.hasOwnPrompt()) this.changePrompt(defaultPrompt);
+  }
+
+  /** Not empty, and not a model's example. */
+  hasOwnPrompt(): boolean {
     const { prompt } = this.state.getState();
     const { models } = this.models.state.getState();
-    const isOwn = prompt.trim() && !models.some((model) => model.defaultPrompt === prompt);
-    if (defaultPrompt && !isOwn) this.changePrompt(defaultPrompt);
+    return prompt.trim() !== '' && !models.some((model) => model.defaultPrompt === prompt);
   }
 
   resetModelSettings(): void {
@@ -194,6 +207,7 @@ export class PictureStudio {
         ];
         this.state.setState({ picture });
         this.isNewPicture = true;
+        await phone.store.set(LAST_PICTURE, picture).catch(console.warn);
       } catch (error) {
         if (!generation.signal.aborted) await this.tellFailure(messageOf(error));
       } finally {
