@@ -27,7 +27,7 @@ it('a small model on this device rolls a dice, takes a note and sets an alarm', 
     .click();
   await app.page.getByPlaceholder('Type your message here').waitFor();
   await say('Please roll a dice', /^I got a [1-6]\.$/);
-  await say('Write down: buy milk', 'Create Note');
+  await say('Write down: buy milk', /Buy milk\./);
   await say('Set an alarm for tomorrow at 7 am', 'Set Alarm');
 
   await app.page.close();

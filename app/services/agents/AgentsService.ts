@@ -34,7 +34,7 @@ import { wordsOfWish } from './tools/wordsOfWish.ts';
 import { AgentTriggerType } from './triggers/AgentTrigger.ts';
 import { toolNameIn } from './triggers/shouldTrigger.ts';
 import { describeUnservedWish } from './wishes/describeUnservedWish.ts';
-import { describeWhatIsSet } from './wishes/describeWhatIsSet.ts';
+import { describeWhatIsSet, HOW_TO_ASK } from './wishes/describeWhatIsSet.ts';
 import { keepWish, readWish } from './wishes/keptWish.ts';
 import { notDone } from './wishes/notDone.ts';
 import { isOver, joinResults, showCards, tellOfEarlier } from './wishes/sentAgain.ts';
@@ -235,9 +235,8 @@ export class AgentsService {
       return output ? [{ output }] : [];
     }
     if (meaning === 'no time') return [{ output: this.reader.open?.agent.needsClockTime ? NO_TIME : NO_DAY }];
-    if (meaning === 'perhaps a time') return [{ output: PERHAPS_A_TIME }];
-    if (meaning) return this.fulfil(meaning, input, runContext, progress);
-    const missing = await describeUnservedWish(said, this.agents, !this.agentIds);
+    if (typeof meaning === 'object') return this.fulfil(meaning, input, runContext, progress);
+    const missing = (await describeUnservedWish(said, this.agents, !this.agentIds)) ?? (meaning && PERHAPS_A_TIME);
     return missing ? [{ output: missing }] : [];
   }
 
@@ -264,7 +263,7 @@ export class AgentsService {
       return [goesOn ? { ...result, output: remindOf(wish, result), grammar: null } : result];
     }
     if (result.hasFailed) return [result];
-    if (agent.needsTime) reader.markAsSet(wish);
+    if (agent.needsTime) reader.markAsSet();
     return [wish.hasMore ? { ...result, output: joinOutputs(result.output, onlyDid(lastTool)) } : result];
   }
 
@@ -295,11 +294,12 @@ export class AgentsService {
     const known = wish ?? (context.isRegenerated ? this.lastWish : null);
     this.lastWish = known;
     const runContext = this.getAgentExecutionContext(text, context);
-    const found = { dateTime: known?.time ?? null, words: known?.words };
+    const isTimeAsked = wish !== null && !awaited;
+    const found = { dateTime: known?.time ?? null, words: known?.words, isTimeAsked };
     const called = await this.calls.carryOut(text, runContext, { found, asked: known?.call }, progress);
     const done = called?.isDone ? called : undefined;
     if (called && !called.result.isUnfinished) reader.open = null;
-    if (done && setsTime(done.toolId)) reader.markAsSet(known);
+    if (done && setsTime(done.toolId)) reader.markAsSet();
     const next = { ...runContext, doneCall: called?.json };
     const input = called?.result ?? { output: text };
 
@@ -455,11 +455,10 @@ const NO_TIME =
   "Neither an alarm nor a timer has been set: {{user}}'s message names no time for it, or not for sure which day. If {{user}} wants one, {{char}} should ask when.";
 const NO_DAY =
   "Nothing has been added to {{user}}'s calendar: the message doesn't say for sure which day or time is meant. {{char}} should ask when.";
-/** "At 7, I have to catch the train" answers "When?", "My sister arrives at 7" doesn't. */
+/** After "When?" somebody says "As soon as I'm home", or "At 7, I have to catch the train". */
 const PERHAPS_A_TIME =
-  "Ignore this unless {{user}}'s message says when the alarm, timer or event should be: it has not been set, and {{char}} must not promise it, but should ask {{user}} to repeat only the time.";
-const NOTHING_SET =
-  'No alarm, timer or event is set, and nothing has changed. {{char}} should say so, and promise nothing that no tool has done.';
+  "Ignore this unless {{user}}'s message says when the alarm, timer or event should be: it has not been set, and {{char}} must not promise it, but should ask {{user}} to say only the day and the hour.";
+const NOTHING_SET = `No alarm, timer or event is set, and nothing has changed. {{char}} should say so, and promise nothing that no tool has done. ${HOW_TO_ASK}`;
 const NOTHING_DONE =
   "Nothing has been set, written or sent yet. {{char}} should call the tool now, or tell {{user}} that it isn't done.";
 

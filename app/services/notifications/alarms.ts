@@ -1,4 +1,4 @@
-import { startOfDay } from 'date-fns';
+import { isThisYear, startOfDay } from 'date-fns';
 import type { AlertButton } from '../../../phone/ports/alerts.ts';
 import type { ShownNotice } from '../../../phone/ports/notices.ts';
 import { phone } from '../../../phone/ports/phone.ts';
@@ -13,12 +13,14 @@ const ALARM_LINK = 'veyra://alarm/';
 const EVENT_LINK = 'veyra://calendar/';
 const CLOSE: AlertButton = { text: 'Close', style: 'cancel' };
 
-/** "Tue 3:00 PM", with the date if that is further away than a week. */
+/** "Tue 3:00 PM", with the date if that is further away than a week, and the year if it is another one. */
 export function dayAndTime(at: number, isWholeDay = false): string {
   const isSoon = Math.abs(at - Date.now()) < WEEK_MS - 86_400_000;
   return new Intl.DateTimeFormat(interfaceLanguage(), {
     weekday: 'short',
     ...(!(isSoon && !isWholeDay) && { day: 'numeric', month: 'short' }),
+    // On 6 January, "on 3 January" means next year's.
+    ...(!isSoon && !isThisYear(at) && { year: 'numeric' }),
     ...(!isWholeDay && { hour: 'numeric', minute: '2-digit' }),
   }).format(at);
 }

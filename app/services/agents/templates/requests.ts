@@ -170,15 +170,8 @@ export const ABOUT_LATEST = pattern(
   'invite (?!me\\b|us\\b)\\w+(?: (?:and \\w+|too|as well|please)){0,2}\\s*(?:$|[.!?])',
   '(?:did|have) you (?:really |already )?(?:set|put|add|schedule|do|done|create|change|move|delete|cancel|remove)(?:d|ed|led)? (?:it|that|them)\\b',
   '(?:is|are) (?:it|that|they) (?:really |already |still )?(?:set|on|scheduled|in (?:my|the) calendar)\\b',
-);
-
-/** After something was set: "Set a new one for 8", "And another one at 9". */
-export const ANOTHER_ONE = new RegExp(
-  request(
-    '(?:(?:set|make|create|add|schedule|put|start) )?(?:an? )?(?:new|another|second) one\\b',
-    '(?:set|schedule) one\\b(?=(?: more)? (?:for|at|in|on)\\b)',
-  ),
-  'i',
+  // What "one" is and which day it means is only guessed: the user has to say it whole.
+  '(?:(?:set|make|create|add|schedule|put|start) )?(?:(?:an? )?(?:new|another|second) one|the same(?: thing| time)?) (?:for|at|in|on|tomorrow)\\b',
 );
 
 /** "I no longer need the alarm", "Don't remind me any more". Without an alarm it is only a figure of speech. */
@@ -192,4 +185,4 @@ export const DECLINES_WHAT_IS_SET = `/\\b${withAnyApostrophe(
 
 /** Something else to do, behind the request that an agent carries out. */
 export const ANOTHER_REQUEST =
-  /\b(?:alarms|timers|reminders)\b|[,.;!] ?(?:remind|wake) (?:me|us)\b|\b(?:and|then|also|plus)\s+(?:(?:then|also|please|can you|could you)\s+)*(?:(?:one|another|again|an?|at) (?:one )?(?:for |at |in )?\d|one (?:with|for|on)\b|(?:on )?(?:mon|tues|wednes|thurs|fri|satur|sun)day\b|to (?:\S+ ){1,5}(?:at|in) \d|(?:tell|show|give|read|sing|find|get|bring|write|remind|wake) (?:me|us)\b|(?:set|put|start|send|play|draw|search|google|look up|add|make an?|explain|what(?:['’]?s| is)|how(?:['’]?s| is| are))\b)/i;
+  /\b(?:alarms|timers|reminders)\b|[,.;!] ?(?:remind|wake) (?:me|us)\b|\b(?:and|then|also|plus)\s+(?:(?:then|also|please|can you|could you)\s+)*(?:(?:one|another|again|an?|at) (?:one )?(?:for |at |in )?\d|one (?:with|for|on)\b|an? (?:\S+ )?(?:alarm|timer|reminder)\b|(?:on )?(?:mon|tues|wednes|thurs|fri|satur|sun)day\b|to (?:\S+ ){1,5}(?:at|in) \d|(?:tell|show|give|read|sing|find|get|bring|write|remind|wake) (?:me|us)\b|(?:set|put|start|send|play|draw|search|google|look up|add|make an?|explain|what(?:['’]?s| is)|how(?:['’]?s| is| are))\b)/i;

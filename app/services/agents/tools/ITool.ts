@@ -23,6 +23,8 @@ export interface TriggerResult {
   regexMatches: string[];
   /** The day or time that the text means. */
   dateTime: MeantTime | null;
+  /** The user has been asked when, and hasn't said it yet. */
+  isTimeAsked?: boolean;
   /** A call of the model has fired it, not words. */
   isByCall?: boolean;
   /** What the user has asked for, over several messages. */

@@ -1,4 +1,4 @@
-import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
+import type { MeantTime, Said } from '../../utils/tagger/time/readTime.ts';
 import type { Agent } from '../Agent.ts';
 import type { TypedFields } from '../tools/typedFields.ts';
 
@@ -11,6 +11,8 @@ export interface Wish {
   time: MeantTime | null;
   /** The message asks for something else too, which no agent does. */
   hasMore: boolean;
+  /** The messages among them that may say when. By default it's all the words. */
+  said?: readonly Said[];
   /** How many more messages of the user it waits for. */
   patience: number;
   /** What it was while its time was missing. Its time may be named again until its tool has run. */

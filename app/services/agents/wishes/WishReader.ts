@@ -1,19 +1,13 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
-import { askForTime, namesAnyTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
+import { askForTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
 import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
 import type { Agent } from '../Agent.ts';
 import { findTimeOnce } from '../findTimeOnce.ts';
 import type { Intent } from '../intents/INTENT.ts';
 import { AGENT_TEMPLATES } from '../templates/AGENT_TEMPLATES.ts';
-import {
-  ABOUT_LATEST,
-  ABOUT_WHAT_IS_SET,
-  ANOTHER_ONE,
-  ANOTHER_REQUEST,
-  DECLINES_WHAT_IS_SET,
-} from '../templates/requests.ts';
+import { ABOUT_LATEST, ABOUT_WHAT_IS_SET, ANOTHER_REQUEST, DECLINES_WHAT_IS_SET } from '../templates/requests.ts';
 import { findRecentTime } from '../tools/findRecentTime.ts';
 import type { TriggerResult } from '../tools/ITool.ts';
 import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
@@ -28,14 +22,13 @@ export type Fulfillable = Chosen & { wish: Wish };
 
 /**
  * What a message wants: an agent's work, something that still lacks its time, to know or change what is set, or none of it
- * any more, which may be only a figure of speech. It may also tell something, in which a time for the open wish is hidden.
+ * any more, which may be only a figure of speech. It may also say when in a way that nobody can read: "As soon as I'm home."
  */
 type Meaning = Fulfillable | 'no time' | 'perhaps a time' | 'what is set' | 'no more' | undefined;
 
 interface Candidate extends Chosen {
   /** Where the words stand that it reacts to. */
   at: number;
-  lacksTime: boolean;
 }
 
 const INTENTS_ABOUT_SET: readonly (Intent | null)[] = [
@@ -49,6 +42,7 @@ const CALENDAR =
   /calend[aá]ri|calendrier|agenda|kalend[ae]r|календар|(?<!du )lịch(?! s[ửự])|カレンダー|캘린더|달력|日[历曆程]/i;
 /** Shows whether only the time is missing. */
 const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
+const ONLY_NUMBER = /^[\s\p{P}]*\d+[\s\p{P}]*$/u;
 
 /** "Schedule dinner at 7 and remind me 2 hours before" is one wish. */
 const OWN_REMINDER = /\bremind (?:me|us) [^.!?]*\b(?:before|earlier|ahead)\b/i;
@@ -63,8 +57,6 @@ export class WishReader {
   open: Wish | null = null;
   /** How many messages ago something was set. */
   private sinceSet = Number.POSITIVE_INFINITY;
-  /** What was set last in this chat, and is asked for again by "Set another one for 8". */
-  private latest: Wish | null = null;
 
   constructor(
     private readonly agents: readonly Agent[],
@@ -75,9 +67,8 @@ export class WishReader {
   }
 
   /** An alarm, timer or event has been set. The next messages may be about it. */
-  markAsSet(wish: Wish | null): void {
+  markAsSet(): void {
     this.sinceSet = 0;
-    this.latest = wish?.agent.needsTime ? wish : null;
     lastSetAt = Date.now();
   }
 
@@ -98,17 +89,21 @@ export class WishReader {
       const hasReminder = !chosen.agent.needsClockTime && OWN_REMINDER.test(text);
       const isOther = ({ at, agent }: Candidate) =>
         at !== chosen.at && at < text.length && !(hasReminder && agent.needsClockTime);
-      return this.begin(text, chosen, candidates.some(isOther), context);
+      return this.begin(text, chosen, candidates.filter(isOther), context);
     }
     if (!open && this.sinceSet > PATIENCE) return undefined;
-    const another = open ? null : ANOTHER_ONE.exec(text);
-    if (another && (/\d|\bset\b/i.test(text) || (await namesAnyTime(text))))
-      return this.latest ? this.repeat(this.latest, text, another.index + another[0].length) : 'what is set';
-    if (await saysOnlyWhen(text, open?.words)) return open ? this.complete(open, text) : 'what is set';
+    // "What shall the note say?" "Next week." And of a meeting at 3: "How many people?" "8."
+    const isOther = open && (!open.agent.needsTime || (open.time?.isWholeDay === false && ONLY_NUMBER.test(text)));
+    if (!isOther && (await saysOnlyWhen(text, open !== null))) return open ? this.complete(open, text) : 'what is set';
+    if (!open) return undefined;
+    const told = await askForTime(text);
+    if (!open.call) {
+      if (open.patience < PATIENCE - 1) return undefined;
+      // "When?" "Tomorrow after the meeting." The day counts, but the hour is still to be asked for.
+      return told?.isWholeDay ? this.ask(answered(open, text)) : 'perhaps a time';
+    }
     // "Schedule the dentist on Friday." "At what time?" "They expect me at 9."
-    if (open?.time?.isWholeDay && (await askForTime(text))?.isWholeDay === false) return this.complete(open, text);
-    if (open && !open.call) return isEnough(await askForTime(text), open.agent) ? 'perhaps a time' : undefined;
-    if (!open?.call?.hasAsked) return undefined;
+    if (open.time?.isWholeDay && told?.isWholeDay === false) return this.complete(open, text);
     // "What for?" "Gym."
     const words = `${open.words}\n${text}`;
     return meaningOf({ ...open, words }, { triggered: true, regexMatches: [], dateTime: open.time });
@@ -159,17 +154,19 @@ export class WishReader {
     const others = this.agents.filter((agent) => agent.needsTime && !complete.some((found) => found.agent === agent));
     const undated = await this.findTriggered(text, context, { intent, agents: others, findTime: async () => ANY_TIME });
     const small = text.toLowerCase();
-    const placed = (chosen: Chosen, lacksTime: boolean): Candidate => {
+    const placed = (chosen: Chosen): Candidate => {
       const [words] = chosen.trigger.regexMatches;
-      return { ...chosen, lacksTime, at: words ? small.indexOf(words.toLowerCase()) : text.length };
+      return { ...chosen, at: words ? small.indexOf(words.toLowerCase()) : text.length };
     };
     const candidates = [
-      ...complete.map((chosen) => placed(chosen, false)),
+      ...complete,
       // Many messages are taken for events without naming one.
-      ...undated
-        .filter(({ agent, trigger }) => agent.needsClockTime || trigger.regexMatches.length || CALENDAR.test(text))
-        .map((chosen) => placed(chosen, true)),
-    ].sort((a, b) => scoreOf(b.agent) - scoreOf(a.agent));
+      ...undated.filter(
+        ({ agent, trigger }) => agent.needsClockTime || trigger.regexMatches.length || CALENDAR.test(text),
+      ),
+    ]
+      .map(placed)
+      .sort((a, b) => scoreOf(b.agent) - scoreOf(a.agent));
     const [first] = candidates;
     if (!first || !isOwn(first.agent)) return candidates;
     // Of the app's own agents the one whose words come first: the others' words may only be part of an email.
@@ -178,67 +175,52 @@ export class WishReader {
 
   private async begin(
     text: string,
-    { agent, trigger, at, lacksTime }: Candidate,
-    hasOthers: boolean,
+    { agent, trigger, at }: Candidate,
+    others: Candidate[],
     context: AgentExecutionContext,
   ): Promise<Meaning> {
     // "Set alarms for 7 and 8."
     const isSeveral = agent.needsClockTime && Boolean(trigger.dateTime?.end);
     const rest = text.slice(at + 1).replace(OWN_REMINDER, '');
-    const hasMore = isOwn(agent) && (hasOthers || isSeveral || ANOTHER_REQUEST.test(rest));
-    const wish: Wish = { agent, words: text, time: trigger.dateTime, hasMore, patience: PATIENCE };
-    if (!lacksTime) {
-      // The time that belongs to these words, if the message names several.
-      const wishAt = at || Number(hasOthers);
-      const own = wishAt && trigger.dateTime && agent.needsTime ? await askForTime(text, { wishAt }) : null;
-      return meaningOf(wish, {
-        ...trigger,
-        dateTime: own && !(own.isWholeDay && agent.needsClockTime) ? own : trigger.dateTime,
-      });
-    }
+    const hasMore = isOwn(agent) && (others.length > 0 || isSeveral || ANOTHER_REQUEST.test(rest));
+    // "Schedule lunch on Friday at noon and set an alarm for 7."
+    const next = isOwn(agent) ? others.filter((other) => other.agent.needsTime && other.at > at) : [];
+    const own = text.slice(0, Math.min(text.length, ...next.map((other) => other.at)));
+    const said = [{ text: own, at: Date.now() }];
+    const wish: Wish = { agent, words: text, said, time: trigger.dateTime, hasMore, patience: PATIENCE };
+    // The tools of the user's own agents may know their time.
+    if (!agent.needsTime || !trigger.dateTime) return meaningOf(wish, trigger);
+    const dateTime = await askForTime(own, { wishAt: at });
+    if (isEnough(dateTime, agent)) return meaningOf(wish, { ...trigger, dateTime });
     // "Put it in my calendar." In "Schedule lunch with Anna" the chat's last time belongs to something else.
-    const isMentioned = !agent.needsClockTime && /\b(?:it|that|this|them)\b/i.test(text);
+    const isMentioned = !agent.needsClockTime && !next.length && /\b(?:it|that|this|them)\b/i.test(text);
     const earlier = isMentioned ? await findRecentTime(context) : null;
-    if (earlier) return meaningOf(wish, { ...trigger, dateTime: earlier });
-    this.open = { ...wish, time: null };
-    return 'no time';
-  }
-
-  /** "Set a new one for 8", behind whose "one" the time begins. It's the same day if no other one is named. */
-  private async repeat({ agent, words: earlier }: Wish, text: string, end: number): Promise<Meaning> {
-    const thing = agent.tools.some(({ toolId }) => toolId === 'set-timer') ? 'timer' : 'alarm';
-    const words = `${agent.needsClockTime ? thing : 'event'}${text.slice(end)}`;
-    const changed = await askForTime(`${earlier}, no,${text.slice(end)}`);
-    const isChanged = !isSame(changed, await askForTime(earlier));
-    const time = isChanged ? changed : agent.needsClockTime ? await askForTime(words) : null;
-    const wish: Wish = { agent, words, time: null, hasMore: false, patience: PATIENCE };
-    if (isEnough(time, agent)) return meaningOf(wish, { triggered: true, regexMatches: [], dateTime: time });
-    // "Another one for 2 lovers" asks for a poem.
-    if (!/\bset\b/i.test(text)) return undefined;
-    this.open = wish;
-    return 'no time';
+    return earlier ? meaningOf(wish, { ...trigger, dateTime: earlier }) : this.ask(wish);
   }
 
   private async complete(open: Wish, text: string): Promise<Meaning> {
-    const words = `${open.words}, ${text}`;
-    const readWith = ({ words: wish }: Wish) => askForTime(text, { wish });
-    // "Remind me tomorrow." "At 7." "No, at 8."
-    const corrected = open.earlier ? await readWith(open.earlier) : null;
-    const dateTime = isEnough(corrected, open.agent) ? corrected : await readWith(open);
-    if (isEnough(dateTime, open.agent)) {
-      return meaningOf({ ...open, words, earlier: open }, { triggered: true, regexMatches: [], dateTime });
-    }
-    this.open = { ...open, words };
+    const dateTime = await askForTime(text, { said: saidIn(open) });
+    const wish = answered(open, text);
+    if (!isEnough(dateTime, open.agent)) return this.ask(wish);
+    return meaningOf({ ...wish, earlier: open }, { triggered: true, regexMatches: [], dateTime });
+  }
+
+  private ask(wish: Wish): Meaning {
+    this.open = { ...wish, time: null, call: undefined, patience: PATIENCE };
     return 'no time';
   }
 }
 
+const saidIn = ({ said, words }: Wish) => said ?? [{ text: words, at: Date.now() }];
+
+const answered = (wish: Wish, text: string): Wish => ({
+  ...wish,
+  words: `${wish.words}, ${text}`,
+  said: [...saidIn(wish), { text, at: Date.now() }],
+});
+
 const isEnough = (time: MeantTime | null, { needsClockTime }: Agent): boolean =>
   time !== null && !(time.isWholeDay && needsClockTime);
-
-/** What is counted from now on moves on while it's read. */
-const isSame = (one: MeantTime | null, other: MeantTime | null): boolean =>
-  one && other ? Math.abs(one.start.getTime() - other.start.getTime()) < 60_000 : one === other;
 
 interface Search {
   intent?: Intent | null;

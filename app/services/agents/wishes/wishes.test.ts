@@ -16,6 +16,7 @@ const FRIDAY_EVENING = new Date(2027, 0, 1, 20, 30);
 const at = (day: number, hour: number, minute = 0) => new Date(2027, 0, day, hour, minute).getTime();
 const NOT_DONE =
   "Nothing has been set, written or sent yet. {{char}} should call the tool now, or tell {{user}} that it isn't done.";
+const STILL_NOT_SET = /^Ignore this unless .* it has not been set/;
 const toasts = vi.fn(async () => {});
 
 beforeEach(async () => {
@@ -186,6 +187,15 @@ test('of two wishes with a time each gets its own', async () => {
   const { hear } = await openChat();
   await hear('Start a 5 minute timer for the eggs and remind me at noon to call the bank');
   expect(await alarms()).toEqual([['Timer set by Veyra', FRIDAY_EVENING.getTime() + 5 * 60_000]]);
+  await phone.control.permission('calendar', true);
+  const createEvent = vi.spyOn(phone.calendar, 'createEvent');
+  const { answer, hear: ask } = await openChat();
+  await ask('Schedule lunch on Monday at noon and set an alarm for 7 tomorrow');
+  await answer('{"name": "create-event", "arguments": {"event_name": "Lunch"}}');
+  expect(createEvent.mock.lastCall?.[1]).toMatchObject({ start: at(4, 12) });
+  expect((await ask('Put the dentist in my calendar and remind me tomorrow at 9')).output).toMatch(
+    /doesn't say for sure/,
+  );
 });
 
 test('of several calls and wishes one is carried out, and the model hears which', async () => {
@@ -218,6 +228,8 @@ test.each([
   'no, make it 8',
   'Cancel that',
   'did you set it?',
+  'I deleted it, set a new one for 8',
+  'and the same on Friday',
   'Actually no alarm needed',
   'I don’t need the alarm any more',
   'never mind',
@@ -252,35 +264,18 @@ test('the first message of the next chat may still be about what was just set', 
   expect((await (await openChat()).hear('Cancel that')).results).toEqual([]);
 });
 
-test.each([
-  ['Wake me at 7 on Monday', 'I deleted it, set a new one for 8', [at(4, 7), at(4, 8)]],
-  ['Wake me at 7 on Monday', 'and another one at 9 on Tuesday', [at(4, 7), at(5, 9)]],
-  ['Remind me in 2 hours', 'Set a new one for 3 hours', [at(1, 22, 30), at(1, 23, 30)]],
-  ['Set a timer for 10 minutes', 'Set another one for 15 minutes', [at(1, 20, 40), at(1, 20, 45)]],
-  ['Set a timer for 10 minutes', 'Could you set a second one for 5 minutes?', [at(1, 20, 40), at(1, 20, 35)]],
-  ['Set a timer for 10 minutes', 'Set a second timer for 5 minutes', [at(1, 20, 40), at(1, 20, 35)]],
-  ['Set a timer for 10 minutes', 'one more thing: how are you?', [at(1, 20, 40)]],
-  ['Set a timer for 10 minutes', 'One for all at 9, haha', [at(1, 20, 40)]],
-  ['Set a timer for 10 minutes', 'Write a poem, then another one for 2 lovers', [at(1, 20, 40)]],
-])('after "%s", "%s" sets the same again', async (first, second, times) => {
-  const { hear, answer } = await openChat();
-  for (const text of [first, second]) {
-    if (/id: set-alarm/.test(String((await hear(text)).output))) await answer('{"name": "set-alarm", "arguments": {}}');
-  }
-  expect((await alarms()).map(([, time]) => time)).toEqual(times);
-});
-
-test('"At 8" corrects the hour while the model asks something else', async () => {
+test('"At 8" corrects the hour while the model asks something else, but "8" may answer that', async () => {
   const { hear, answer } = await openChat();
   for (const [text, when] of [
     ['At 8', at(4, 8)],
+    ['8', at(4, 7)],
     ['8:30 train', at(4, 7)],
   ] as const) {
     await hear('Set an alarm for 7 on Monday');
     await answer('What is it for?');
     await hear(text);
     await answer('{"name": "set-alarm", "arguments": {}}');
-    expect((await alarms()).map(([, time]) => time)).toContain(when);
+    expect((await alarms()).at(-1)?.[1]).toBe(when);
   }
 });
 
@@ -308,6 +303,7 @@ test.each([
 
 test.each([
   'Wake me at 7 and again at 7:30',
+  'Set an alarm for 7 and a timer for 5 minutes',
   'Set an alarm for 7 and another one for 7:30',
   'Wake me at 7, remind me at 9 to call Anna',
 ])('of "%s" the model hears that only one is set', async (text) => {
@@ -356,7 +352,7 @@ test.each([
 test('"I slept 8 hours" does not answer "When?"', async () => {
   const { hear } = await openChat();
   await hear('Wake me up');
-  expect((await hear('I slept 8 hours')).results).toEqual([]);
+  expect((await hear('I slept 8 hours')).output).toMatch(STILL_NOT_SET);
   expect((await hear('8 hours')).output).toContain('id: set-alarm');
 });
 
@@ -388,9 +384,9 @@ test('a wish without a time waits for five messages, and only for one that says 
   const { hear, answer } = await openChat();
   expect((await hear('Set an alarm')).output).toMatch(/names no time for it/);
   expect((await answer('When?')).results).toEqual([]);
+  // It may mean an answer, like "As soon as I'm home", of which the model must promise nothing.
+  expect((await hear('Never did I sleep so badly, my sister arrives at 5 pm')).output).toMatch(STILL_NOT_SET);
   expect((await hear('hm, let me think')).results).toEqual([]);
-  // It may be the answer. Then nobody must claim that the alarm is set.
-  expect((await hear('My sister arrives at 5 pm')).output).toMatch(/^Ignore this unless .* it has not been set/);
   expect((await hear('8')).output).toContain('id: set-alarm');
   await answer('{"name": "set-alarm", "arguments": {}}');
   expect(await alarms()).toEqual([['Alarm', at(2, 8)]]);
@@ -419,6 +415,20 @@ test("an event takes the time of which the chat speaks; an alarm doesn't", async
   expect(createEvent.mock.lastCall?.[1]).toMatchObject({ start: at(5, 15), alarms: [{ relativeOffset: -60 }] });
 });
 
+test('an event takes no time of something else, even if the model writes the call instead of asking', async () => {
+  const { hear, answer } = await openChat();
+  await phone.control.permission('calendar', true);
+  const createEvent = vi.spyOn(phone.calendar, 'createEvent').mockClear();
+  await hear('I have lunch with Bob tomorrow at 12:30');
+  expect((await hear('Schedule a call with Anna')).output).toMatch(/doesn't say for sure/);
+  const call = '{"name": "create-event", "arguments": {"event_name": "Call"}}';
+  expect((await answer(`<tool_call>${call}</tool_call>`)).output).toMatch(/isn't sure which day/);
+  expect(createEvent).not.toHaveBeenCalled();
+  await hear('Monday at 3');
+  await answer(call);
+  expect(createEvent.mock.lastCall?.[1]).toMatchObject({ start: at(4, 15) });
+});
+
 test.each([
   ['ja', '歯医者をカレンダーに入れて', '15日の3時'],
   ['pl', 'Dodaj dentystę do kalendarza', '15 stycznia o 15'],
@@ -438,12 +448,6 @@ test.each([
     setInterfaceLanguage('en');
     classify.mockRestore();
   }
-});
-
-test("an event that names no time takes no other thing's", async () => {
-  const { hear } = await openChat();
-  await hear('I see the dentist on Tuesday at 3 pm');
-  expect((await hear('Schedule lunch with Anna')).output).toMatch(/doesn't say for sure/);
 });
 
 test('an event whose day is not sure takes no other one: it waits for the answer, and keeps its hour', async () => {
@@ -558,6 +562,10 @@ test.each([
   ['en', 'Remind me at the end of the month about the rent', ['at 9', 'the 31st'], at(31, 9)],
   ['en', 'Remind me next week to call Bob', ['Wednesday at 5'], at(6, 17)],
   ['en', 'Remind me tomorrow to book a table for Monday', ['at 9'], at(2, 9)],
+  ['en', 'Remind me on Sunday to lock up', ['midnight', 'at 9'], at(3, 9)],
+  ['en', 'Remind me to send the invoice', ['tomorrow, after the team meeting', '11'], at(2, 11)],
+  ['en', 'Remind me next week to renew my card', ['Saturday', '10'], at(9, 10)],
+  ['en', 'Remind me to call Bob', ['Monday', 'Tuesday', '10'], at(5, 10)],
   ['ja', '明日母に電話するよう知らせて', ['夜8時'], at(2, 20)],
   ['ja', '明日の夜、薬を飲むのを忘れないように教えて', ['7時'], at(2, 19)],
   ['pl', 'Przypomnij mi w przyszłym miesiącu o fryzjerze', ['o 8', '3 lutego'], new Date(2027, 1, 3, 8).getTime()],
@@ -599,6 +607,31 @@ test('a corrected answer to "When?" keeps the day of its wish too', async () => 
     setInterfaceLanguage('en');
     classify.mockRestore();
   }
+});
+
+test('"tomorrow" counts from the day on which it was said', async () => {
+  await (await openChat()).hear('Remind me tomorrow to call Anna');
+  vi.setSystemTime(at(2, 8));
+  const { hear, answer } = await openChat();
+  await hear('at 9');
+  await answer('{"name": "set-alarm", "arguments": {"name": "Up"}}');
+  expect(await alarms()).toEqual([['Up', at(2, 9)]]);
+});
+
+test('"Next week" may also be what a note shall say', async () => {
+  const { hear, answer } = await openChat();
+  await hear('Write a note');
+  await answer('What shall it say?');
+  expect((await hear('next week')).output).toMatch(/still waits for this: "Write a note/);
+});
+
+test('a time that has passed since it was said is asked for again, even if the model writes the call', async () => {
+  await (await openChat()).hear('Remind me tomorrow to call Anna');
+  vi.setSystemTime(at(2, 10));
+  const { hear, answer } = await openChat();
+  expect((await hear('at 9 am')).output).toMatch(/names no time for it/);
+  await answer('{"name": "set-alarm", "arguments": {"name": "Up"}}');
+  expect(await alarms()).toEqual([]);
 });
 
 /** The message could not be sent, and comes back when the chat opens again. */

@@ -12,12 +12,12 @@ const tagger = new BackgroundWorker<typeof operations>(
 export const askTagger = tagger.call.bind(tagger) as typeof tagger.call;
 
 /** The coming day or time that a text means, in the user's language or in English. It may complete an open wish. */
-export const askForTime = (text: string, more: Pick<TimeQuestion, 'wish' | 'wishAt'> = {}): Promise<MeantTime | null> =>
+export const askForTime = (text: string, more: Pick<TimeQuestion, 'said' | 'wishAt'> = {}): Promise<MeantTime | null> =>
   askTagger('readTime', { text, ...more, language: usersLanguage() });
 
-/** Whether a message says little more than a time. It may complete an open wish. */
-export const saysOnlyWhen = (text: string, wish?: string): Promise<boolean> =>
-  askTagger('isMostlyTime', { text, wish, language: usersLanguage() });
+/** Whether a message says nothing but a time: an answer to "When?", or else a correction of what is set. */
+export const saysOnlyWhen = (text: string, isAnswer: boolean): Promise<boolean> =>
+  askTagger('isMostlyTime', { text, isAnswer, language: usersLanguage() });
 
 /** Whether a text names a coming day or time, also one that isn't sure. */
 export const namesAnyTime = (text: string): Promise<boolean> =>

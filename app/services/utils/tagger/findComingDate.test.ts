@@ -1,12 +1,13 @@
-import { format } from 'date-fns';
+import { format, isSameMonth } from 'date-fns';
 import { expect, test } from 'vitest';
 import sentences from '../../../../tests/fixtures/times.json' with { type: 'json' };
 import { findComingDate } from './findComingDate.ts';
 import { findPastDate } from './findPastDate.ts';
 import { isMostlyTime } from './time/isMostlyTime.ts';
-import { readMinutesBefore, readTime } from './time/readTime.ts';
+import { readMinutesBefore, readTime, type Said } from './time/readTime.ts';
 
 const FRIDAY_EVENING = new Date(2027, 0, 1, 20, 30);
+const before = (wish: string): Said[] => [{ text: wish, at: FRIDAY_EVENING.getTime() }];
 const read = (text: string, language = 'en', now = FRIDAY_EVENING) => {
   const date = findComingDate({ text, language, now });
   return date && `${date.getDate()} ${date.toTimeString().slice(0, 5)}`;
@@ -57,10 +58,19 @@ test.each([
   ['vi', 'Mai gọi mình dậy nhé', 'bảy rưỡi', '2 07:30'],
   ['en', 'Set a timer', '10 minutes', '1 20:40'],
   ['en', 'Remind me to call Anna', '10 minutes', '1 20:40'],
+  ['en', 'Schedule a meeting', 'tomorrow from 2 to 3', '2 14:00'],
+  ['en', 'Schedule a meeting', 'Tuesday 9 to 11', '5 09:00'],
+  ['en', 'Wake me up', '10 to 8', '2 07:50'],
+  ['en', 'Remind me in the morning to call the bank', '9', '2 09:00'],
+  ['en', 'Remind me to call the bank in the morning', '9', '2 09:00'],
+  ['ja', '朝アンナに電話するよう知らせて', '9時', '2 09:00'],
   ['ja', 'タイマーをかけて', '3分', '1 20:33'],
   ['en', 'Remind me tomorrow to book a table for Saturday at 7 pm', 'at 9', '2 09:00'],
   ['en', 'Remind me in the evening to call Bob', 'tomorrow at 9', '2 21:00'],
   ['en', 'Remind me next week to call Bob', 'tomorrow at 9', '2 09:00'],
+  ['en', 'Remind me next month to call Bob', 'the 20th at 9', '20/2 09:00'],
+  ['en', 'Remind me in March to call Bob', 'the 20th at 9', '20/3 09:00'],
+  ['en', 'Schedule a holiday', 'from the 3rd to the 10th of May', '3/5 00:00'],
   ['en', 'Wake me on Monday at 7', 'Saturday at 9', '2 09:00'],
   ['en', 'Wake me on Monday', '10 to 7', '4 06:50'],
   ['en', 'Schedule lunch on Monday', '12 to 1', '4 12:00'],
@@ -70,9 +80,9 @@ test.each([
   ['pl', 'Przypomnij mi o dentyście w piątek', '20 stycznia o 17', '20 17:00'],
   ['fr', 'Ajoute le dentiste à mon agenda lundi à 15h', '2 heures', '4 15:00'],
 ])('in "%s" "%s" is completed by "%s"', (language, wish, text, expected) => {
-  expect(isMostlyTime({ text, language, wish })).toBe(true);
-  const time = readTime({ text, language, wish, now: FRIDAY_EVENING });
-  expect(time && format(time.start, 'd HH:mm')).toBe(expected);
+  expect(isMostlyTime({ text, language, isAnswer: true })).toBe(true);
+  const time = readTime({ text, language, said: before(wish), now: FRIDAY_EVENING });
+  expect(time && format(time.start, isSameMonth(time.start, FRIDAY_EVENING) ? 'd HH:mm' : 'd/M HH:mm')).toBe(expected);
 });
 
 test.each([
@@ -88,14 +98,29 @@ test.each([
   ['vi', ['Tôi ngủ đến 10 giờ', 'Cách đây 5 km', 'Nó 8 tuổi'], ['8 giờ nhé em yêu']],
   ['zh', ['我睡了8个小时', '电影到十点', '现在8点'], ['那就8点吧,谢谢']],
 ])('in "%s", %j answers no "When?", but %j does', async (language, told, answers) => {
-  const wish = 'Wake me up';
-  const says = (text: string, open?: string) => isMostlyTime({ text, wish: open, language });
-  expect(told.filter((text) => says(text, wish) || says(text))).toEqual([]);
-  expect(answers.filter((text) => says(text, wish))).toEqual(answers);
+  const says = (text: string, isAnswer = true) => isMostlyTime({ text, language, isAnswer });
+  expect(told.filter((text) => says(text) || says(text, false))).toEqual([]);
+  expect(answers.filter((text) => says(text))).toEqual(answers);
+});
+
+test.each([
+  [['1 Remind me tomorrow to call Anna'], '2 at 9', '2 09:00'],
+  [['1 Remind me tomorrow to call Anna'], '3 at 9', null],
+  [['1 Remind me', '2 tomorrow'], '2 at 9', '3 09:00'],
+  [['1 Remind me on Saturday'], '3 at 9', null],
+  [['1 Remind me next week to call Bob'], '4 Wednesday at 5', '6 17:00'],
+  [['1 Remind me in the evening to call Bob'], '2 at 8', '2 20:00'],
+])('days count from the one on which they were said: %j, "%s"', (earlier, last, expected) => {
+  const [answer, ...said] = [last, ...earlier].map((line) => {
+    const [day, ...words] = line.split(' ');
+    return { text: words.join(' '), at: new Date(2027, 0, Number(day), 8).getTime() };
+  });
+  const time = answer && readTime({ text: answer.text, said, now: new Date(answer.at) });
+  expect(time && format(time.start, 'd HH:mm')).toBe(expected);
 });
 
 test('an answer completes a wish, and lengths of time are exact', () => {
-  const time = readTime({ wish: 'Remind me tomorrow to call Anna', text: 'at 5', now: FRIDAY_EVENING });
+  const time = readTime({ said: before('Remind me tomorrow to call Anna'), text: 'at 5', now: FRIDAY_EVENING });
   expect(time?.start).toEqual(new Date(2027, 0, 2, 17));
   const timer = readTime({ text: 'Set a timer for 5 minutes 30 seconds', now: FRIDAY_EVENING });
   expect(timer?.start).toEqual(new Date(2027, 0, 1, 20, 35, 30));
@@ -131,6 +156,8 @@ test.each([
   ['Set an alarm for tomorrow at 7', '2 07:00'],
   ['Wake me up at seven tomorrow.', '2 07:00'],
   ['Wake me at half past seven', '2 07:30'],
+  ['Remind me a week from Monday at 10', '11 10:00'],
+  ['Remind me a week from tomorrow at 10', '9 10:00'],
   ['Alarm at quarter to nine', '2 08:45'],
   ['Remind me at quarter past one to eat', '2 13:15'],
   ['Set an alarm for six thirty', '2 06:30'],
@@ -384,6 +411,6 @@ test.each([
   ['zh', '叫醒我', '两个小时', '1 22:30'],
   ['en', 'Wake me up', 'two days', '3 00:00'],
 ])('in "%s", "%s" is completed by "%s"', (language, wish, text, date) => {
-  const start = readTime({ wish, text, language, now: FRIDAY_EVENING })?.start;
+  const start = readTime({ said: before(wish), text, language, now: FRIDAY_EVENING })?.start;
   expect(start && format(start, 'd HH:mm')).toBe(date);
 });

@@ -32,8 +32,10 @@ export class CreateEventTool extends Tool {
     const notes = textOf(parameters.event_details).trim();
     progress(t('Creating new event...'));
     const words = wordsOfWish(step.trigger, context);
-    const found = step.trigger.dateTime ?? (await findRecentTime(context)) ?? (await findTime([title, notes]));
-    if (!found && (await namesAnyTime(words))) return { output: NOT_SURE, isUnfinished: true };
+    const { dateTime, isTimeAsked } = step.trigger;
+    const found =
+      dateTime ?? (isTimeAsked ? null : ((await findRecentTime(context)) ?? (await findTime([title, notes]))));
+    if (!found && (isTimeAsked || (await namesAnyTime(words)))) return { output: NOT_SURE, isUnfinished: true };
     const { end, isWholeDay, ...time } = found ?? { start: startOfToday(), end: null, isWholeDay: true };
     const start = time.start.getTime() + (time.minutesBefore ?? 0) * MINUTE;
     const [reminder, earlier] = isWholeDay ? [MORNING_MINUTES, 0] : [0, REMINDER_MINUTES];

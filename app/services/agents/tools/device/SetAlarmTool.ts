@@ -27,7 +27,8 @@ export class SetAlarmTool extends Tool {
     progress(t('Creating new alarm...'));
     const title = unquoted(textOf(parameters.name)) || t('Alarm');
     const words = wordsOfWish(trigger, context);
-    const found = trigger.dateTime ?? (await askForTime(words)) ?? (await askForTime(title));
+    const { dateTime, isTimeAsked } = trigger;
+    const found = dateTime ?? (isTimeAsked ? null : ((await askForTime(words)) ?? (await askForTime(title))));
     const now = Date.now();
     if (!found || found.isWholeDay || found.start.getTime() < now - HOUR)
       return { output: NO_TIME, isUnfinished: true };

@@ -94,7 +94,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       x101: 'new year',
       x1031: 'halloween',
       x1225: 'christmas|xmas',
-      '': "a|an|of|on|this|coming|every|each|please|sharp|exactly|just|only|me|us|up|o'clock sharp|hey|ok|then|not today|not tomorrow|good morning|good afternoon|good evening|good night",
+      '': "a|an|of|on|this|coming|every|each|please|sharp|ish|or so|exactly|just|only|me|us|up|o'clock sharp|hey|ok|then|not today|not tomorrow|good morning|good afternoon|good evening|good night",
       a: '@|at|at about|at around|at exactly|by|around',
       e: 'for',
       f: 'the|my|our|your|his|her|their|from|between|starting',

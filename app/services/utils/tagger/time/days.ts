@@ -49,9 +49,9 @@ export const lastWeekday = (weekday: number) => allOf(onWeekday(weekday), (date,
 /** Not today. */
 export const comingWeekday = (weekday: number) => allOf(onWeekday(weekday), (date, today) => daysFrom(today, date) > 0);
 
-/** "Monday week" is a week after Monday. */
-export const weekdayAfterNext = (weekday: number) =>
-  allOf(onWeekday(weekday), (date, today) => daysFrom(today, date) > 7);
+/** "Monday week", "a week from Monday". */
+export const weeksAfter = (weekday: number, weeks = 1) =>
+  allOf(onWeekday(weekday), (date, today) => daysFrom(today, date) > 7 * weeks);
 
 /** "Next Friday" is clear only if this week's has passed. */
 export const nextWeekday = (weekday: number) =>

@@ -13,7 +13,7 @@ import {
   onNthWeekday,
   onWeekday,
   WEEKEND,
-  weekdayAfterNext,
+  weeksAfter,
 } from './days.ts';
 import type { Sign } from './readSigns.ts';
 
@@ -106,18 +106,18 @@ const DAYS = compile<DayCondition | undefined>([
   ['XW|WX', nextWeekday],
   ['FW|WF', comingWeekday],
   ['BW|WB', lastWeekday],
-  ['Ww', weekdayAfterNext],
+  ['Ww', (weekday) => weeksAfter(weekday)],
+  ['[nN]wfW', (weeks, weekday) => weeksAfter(weekday, weeks)],
+  ['[nN]wfD', (weeks, days) => inDays(weeks * 7 + days)],
   ['W', onWeekday],
   // "On the 18th", but not "on the 3rd floor".
-  ['z[nNr](?![hk])|(?<!a)[nNr]z(?!W?[nNr][fz]*M)|f?r(?![xQnN])', onDay],
-  // "Next month", without a day.
-  ['J', (months) => (months > 0 ? never : undefined)],
+  ['z[nNr](?![hk])|(?<!a)[nNr]z(?!W?[nNr][fz]*M)|f?r(?![xQN]|n[smhdwuyQx])', onDay],
 ]);
 
 /** "22 to 26 March", "March 22 to 26": the first and the last day. */
 const SEVERAL_DAYS = compile<[DayCondition, DayCondition]>([
   [
-    '[nNr]z?[ot&=][fzW]*[nNr][fz]*M',
+    '[fz]*[nNr]z?[ot&=][fzW]*[nNr][fz]*M',
     (first, ...others) => {
       const [last = 0, month = 0] = others.slice(-2);
       return [onDate(month * 100 + first), onDate(month * 100 + last)];
@@ -203,7 +203,7 @@ const CLOCKS = compile<number>([
 /** "Tuesday, 9 to 11" and "9 to 5 tomorrow", but not "the score was 3 to 2". */
 const isRange = (previous: string, codes: string) =>
   (/^.h?[to&=]a?[nNOc](?![smdwuykQ])/.test(codes) &&
-    (/[DWPEMaefo,]/.test(previous) || /^.h?[to&=]a?.h?[DWPz]/.test(codes))) ||
+    (/[DWPEMaefor,]/.test(previous) || /^.h?[to&=]a?.h?[DWPz]/.test(codes))) ||
   (previous === 'f' && /^.[to&=][nNO]k/.test(codes));
 
 /** "30 April" in "from 30 April to 2 May". */
@@ -251,6 +251,11 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (day) return { from, to: day.to, days: [day.result], severalDays: isWeekend ? 2 : undefined };
     if (code === 'P') return { from, to: from + 1, days: [], part: value };
     if (code === 'G') return { from, to: from + 1, days: [inWeeks(value)], severalDays: 7 };
+    if (code === 'J' && value > 0) return { from, to: from + 1, days: [inMonths(value)], severalDays: 31 };
+    // "Remind me in May", but not: "I was born in May, wake me at 7."
+    if (code === 'M' && codes[from - 1] === 'i' && (isInAnswer(from) || /[AKR]i$/.test(codes.slice(0, from)))) {
+      return { from, to: from + 1, days: [(date) => date.getMonth() === value - 1], severalDays: 31 };
+    }
     if (code === 'c') return withClock(from, from + 1, value);
     // "Seven thirty" answers like "at seven thirty". "10 to 11" is 10:50 only for an alarm.
     const isHours = codes[from + 1] === 'o' && !/[AKR]/.test(codes);
@@ -259,10 +264,12 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (clock) return withClock(from, clock.to, clock.result);
     const to = from + (codes[from + 1] === 'h' ? 2 : 1);
     const next = codes[to] ?? ';';
-    const isAnswer = isInAnswer(from) && (code === 'O' ? next !== 'x' : /[nN]/.test(code) && !NO_HOURS.includes(next));
+    // "Oh, Friday."
+    const isNumber = code === 'n' || (code === 'N' && value > 0);
+    const isAnswer = isInAnswer(from) && (code === 'O' ? next !== 'x' : isNumber && !NO_HOURS.includes(next));
     if (isAnswer && hasTimer) return { from, to, days: [], minutesFromNow: value };
     if (isAnswer && value <= 24) return withClock(from, to, at(value));
-    return /[nNO]/.test(code) && Number.isInteger(value) && value <= 24 && isHour(from, to)
+    return (isNumber || code === 'O') && Number.isInteger(value) && value <= 24 && isHour(from, to)
       ? withClock(from, to, at(value))
       : undefined;
   }
@@ -283,18 +290,14 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     const isComing = codes[from - 1] === 'i' || codes[to] === 'L' || codes.slice(from, to).includes('i');
     const said = codes.slice(from, to);
     const mayBeClock = /^[nN]?h/.test(said) && signs.slice(from, to).some((sign) => sign.isUnclear);
-    const isWhole = /^[hw]$/.test(said) && /^,?$/.test(codes.charAt(from - 1)) && to === codes.length;
-    // "When?" "Two days." "At what time?" "At 8."
-    const isEarlierAnswer =
-      answerAt < Number.POSITIVE_INFINITY && /^,[nN][dwuy],$/.test(codes.slice(Math.max(0, from - 1), to + 1));
+    const isWhole = /^[hw]$/.test(said) && /^[,;]?$/.test(codes.charAt(from - 1)) && to === codes.length;
     // "An alarm for 2 hours".
     const isForAlarm = /Ae$/.test(codes.slice(0, from)) && short !== undefined;
     // "When?" "10 minutes."
     const isAnswer =
-      isEarlierAnswer ||
-      ((isInAnswer(from) || isForAlarm) &&
-        !mayBeClock &&
-        (isWhole || (ONLY_LENGTH.test(said) && !/[oplnN]/.test(codes[to] ?? ''))));
+      (isInAnswer(from) || isForAlarm) &&
+      !mayBeClock &&
+      (isWhole || (ONLY_LENGTH.test(said) && !/[oplnNf]/.test(codes[to] ?? '')));
     const isTimer = hasTimer && short !== undefined;
     if (!isPast && !isComing && !((isTimer || isAnswer) && codes[from - 1] !== 'a')) return undefined;
     const time: FoundTime = { from, to, days: [], isPast, isLength: !isPast && !isComing };
@@ -338,7 +341,7 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (/[DWEM]e$/.test(codes.slice(0, from)) && (signs[from]?.value ?? 0) > 6) return true;
     if ('eot'.includes(previous)) return /[AKVC]/.test(codes.slice(0, from));
     // "No wait, 7", "alarm: 7".
-    return 'DWPEAKRCb'.includes(previous) || /[CAK],$/.test(codes.slice(0, from));
+    return 'DWPEAKRCbr'.includes(previous) || /[CAK],$/.test(codes.slice(0, from));
   }
 
   /** Adds it to the last time if both belong together. */
@@ -346,8 +349,7 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     const last = found.at(-1);
     const gap = last ? codes.slice(last.to, time.from) : 'x';
     const isLength = [last, time].some((one) => one?.minutesFromNow || one?.minutesBefore);
-    const isFirstAnswer = last && isInAnswer(time.from) && !isInAnswer(last.from);
-    if (!last || isLength || isFirstAnswer || !BETWEEN.test(gap)) {
+    if (!last || isLength || !BETWEEN.test(gap)) {
       found.push(time);
       return;
     }

@@ -5,9 +5,9 @@ import { signsOf, type TimeQuestion } from './readTime.ts';
 
 /** Words that change nothing about a time, in all languages: "Hm, let's say at 8, please." */
 const FILLERS = new Set(
-  `a about actually an and around at be better but can could darling dear do fine for good great guess hm hmm honey how
+  `a about actually also an and around at be better but can could darling dear do fine for good great guess hm hmm honey how
   i i'd i'll in instead is it it's just let let's like love make maybe me my need nice no not of ok okay on perfect
-  perhaps please pls rather ring said say set so sounds sure thank thanks that that's the then think this to uh uhm um
+  perhaps please pls rather ring said say set so sounds sure thank thanks that that's the then think this to too uh uhm um
   up wake want we well will works would wrong yeah yep yes you
   bien bueno creo cariño está pues decir digamos gracias pon ponla ponlo ponme quise sí vale
   alors bon ça cœur disons euh ira je mets merci mettre mon oui pas pense voulais dire
@@ -32,23 +32,21 @@ const WORDS = /[\p{L}\p{M}'’]+/gu;
 export const namesTime = (question: TimeQuestion): boolean =>
   findTimes(signsOf(question)).some(({ isPast }) => !isPast);
 
-/** Whether a text says nothing but a time: the answer to "When?", or without a wish the correction of what is set. */
-export function isMostlyTime(question: TimeQuestion): boolean {
-  const { text, wish } = question;
+/** Whether a text says nothing but a time: the answer to "When?", or else the correction of what is set. */
+export function isMostlyTime({ isAnswer, ...question }: TimeQuestion & { isAnswer: boolean }): boolean {
   const signs = signsOf(question);
   const times = findTimes(signs, 0).filter(({ isPast }) => !isPast);
   // "Until tomorrow", "à demain", but not "no, until tomorrow".
   const isFarewell = /^[^CV]*[et]D[^CV]*$/.test(signs.map(({ code }) => code).join(''));
-  const isMeant =
-    wish === undefined
-      ? times.some((time) => (isTimed(time) ? !time.isLength : time.days.length > 0 && !isFarewell))
-      : // "2 heures" answers "When?" too, but must be asked about.
-        times.length > 0 || signs.some(({ isUnclear }) => isUnclear);
+  const isMeant = isAnswer
+    ? // "2 heures" answers "When?" too, but must be asked about.
+      times.length > 0 || signs.some(({ isUnclear }) => isUnclear)
+    : times.some((time) => (isTimed(time) ? !time.isLength : time.days.length > 0 && !isFarewell));
   // "I slept 8 hours" is no answer, and "See you at 8" corrects nothing.
   const isOther = ({ code, value }: Sign) =>
     (code === 'x' && !(value > 1)) || (code === 'K' && value === 1) || 'QY'.includes(code);
   const words = signs
     .filter(isOther)
-    .flatMap(({ from, to }) => text.slice(from, to).toLowerCase().match(WORDS) ?? ['€']);
+    .flatMap(({ from, to }) => question.text.slice(from, to).toLowerCase().match(WORDS) ?? ['€']);
   return isMeant && words.every((word) => FILLERS.has(word.replace('’', "'")) || JOINED_FILLERS.test(word));
 }

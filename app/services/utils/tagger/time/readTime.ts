@@ -1,15 +1,21 @@
 import { chooseTime, isTimed } from './chooseTime.ts';
-import { findDay, isToday, startOf } from './days.ts';
+import { allOf, findDay, isToday, startOf } from './days.ts';
 import { type Clock, type FoundTime, findTimes, isPoint, PartOfDay } from './findTimes.ts';
 import { readSigns, type Sign } from './readSigns.ts';
+
+export interface Said {
+  text: string;
+  /** When it was said. */
+  at: number;
+}
 
 export interface TimeQuestion {
   text: string;
   /** The user's language. English is always understood too. */
   language?: string;
   now?: Date;
-  /** An earlier wish without a time, which the text completes: both are read as one sentence. */
-  wish?: string;
+  /** A wish and the answers to it so far, which the text completes. */
+  said?: readonly Said[];
   /** Where the words stand that express the wish. By default the first ones count. */
   wishAt?: number;
 }
@@ -28,7 +34,7 @@ export interface MeantTime {
 /** What the time is for. It decides about an hour that may be in the morning or in the afternoon. */
 type Wish = 'wake' | 'alarm' | 'other';
 const WISHES: Record<string, Wish> = { K: 'wake', A: 'alarm', R: 'other' };
-const JOINT = ', ';
+const JOINT = '\n';
 
 const HOUR = 60;
 const HALF_DAY = 12 * HOUR;
@@ -50,29 +56,39 @@ const unknownLetters = (signs: Sign[]) =>
 
 /** The one time that is meant, or null if there is none or it isn't sure. */
 export function readTime(question: TimeQuestion): MeantTime | null {
-  const { text, wish, wishAt = 0 } = question;
-  const signs = signsOf(wish === undefined ? question : { ...question, text: wish + JOINT + text });
+  const { text, said = [], wishAt = 0, now = new Date() } = question;
+  const messages = [...said, { text, at: now.getTime() }];
+  const signs = signsOf({ ...question, text: messages.map((message) => message.text).join(JOINT) });
   const found = wishAt ? signs.findIndex(({ code, to }) => to > wishAt && (code in WISHES || code === 'T')) : -1;
   const place = found < 0 ? signs.findIndex(({ code }) => code in WISHES) : found;
-  const answerAt = wish === undefined ? Number.POSITIVE_INFINITY : wish.length + JOINT.length;
-  const times = findTimes(signs, answerAt);
-  const isAnswer = ({ from }: FoundTime) => (signs[from]?.from ?? 0) >= answerAt;
-  const wished = chooseTime(
-    times.filter((time) => !isAnswer(time)),
-    signs,
-    place,
-  );
-  const answers = times.filter((time) => isAnswer(time) || time.minutesBefore);
-  const answer = chooseTime(answers, signs, -1);
-  const isEnd = signs[(answer?.from ?? 0) - 1]?.code === 't';
-  const time = answer ? completed(answer, wished, isEnd, question.now) : wished;
+  const [wish] = said;
+  const times = findTimes(signs, wish && wish.text.length + JOINT.length);
+  const placeOf = ({ from }: FoundTime) => signs[from]?.from ?? 0;
+  let time: FoundTime | undefined;
+  let end = 0;
+  for (const message of messages) {
+    const start = end;
+    end += message.text.length + JOINT.length;
+    const own = times.filter((one) => placeOf(one) < end && (placeOf(one) >= start || one.minutesBefore));
+    const named = chooseTime(own, signs, start ? -1 : place);
+    const isEnd = signs[(named?.from ?? 0) - 1]?.code === 't';
+    if (named) time = completed(countedFrom(new Date(message.at), named, now), time, isEnd, now);
+  }
   if (!time) return null;
   if (place < 0 && isDinner(time, signs)) time.part ??= PartOfDay.EVENING;
-  return momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', question.now);
+  return momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', now);
+}
+
+/** "Tomorrow" and "on Friday" mean the days that they meant when they were said. */
+function countedFrom(said: Date, time: FoundTime, now: Date): FoundTime {
+  if (!time.days.length || +startOf(said) === +startOf(now)) return time;
+  const day = time.severalDays ? undefined : findDay(time.days, said);
+  const isMeant = day ? (date: Date) => +date === +day : (date: Date) => allOf(...time.days)(date, startOf(said));
+  return { ...time, days: [isMeant] };
 }
 
 /** "Remind me tomorrow to call Anna." "At 8." What the answer doesn't say is as the wish has it. */
-function completed(answer: FoundTime, wished: FoundTime | undefined, isEnd: boolean, now = new Date()): FoundTime {
+function completed(answer: FoundTime, wished: FoundTime | undefined, isEnd: boolean, now: Date): FoundTime {
   if (!wished) return answer;
   const { clock, part, days } = answer;
   // "How long?" "Two hours." "Until 5."
@@ -80,7 +96,7 @@ function completed(answer: FoundTime, wished: FoundTime | undefined, isEnd: bool
   if (wished.clock && clock && isEnd) return { ...wished, end: { clock, part } };
   const hour = isTimed(answer) ? answer : wished;
   // "Tonight." "Tomorrow at 9."
-  const isWhole = hour === answer && days.length > 0 && (wished.days.length > 0 || wished.clock);
+  const isWhole = hour === answer && (isPoint(wished) || (days.length > 0 && (wished.days.length > 0 || wished.clock)));
   // "Remind me next week." "On Friday."
   const both = [...days, ...wished.days];
   const isWithin = wished.severalDays && findDay(both, now);
