@@ -172,7 +172,7 @@ export class Connection extends Emitter<{
   }
 
   private handleHello({ ports, build }: Extract<Message, { kind: 'hello' }>): void {
-    // The device was updated: chunks that this page hasn't loaded yet no longer exist.
+    // The device was updated, and chunks that this page hasn't loaded yet no longer exist. Or it went back to a backup.
     if (this.build !== undefined && this.build !== build) {
       // The app can still save its data before the page unloads.
       this.change('connected');

@@ -7,15 +7,16 @@ import { ResultCard } from '../message/ResultCard.tsx';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 
-/** Cards with what the agents have found so far. */
+/** Cards with what the agents have found so far, and with the attached documents. */
 export function InterimResults({ view }: { view: ChatView }) {
   const { session } = view;
   const results = useChat(view, (state) => state.interimResults);
   useSpokenResults(results);
   if (!results.length) return null;
+  const label = results.every(({ documentId }) => documentId) ? 'Remove file' : 'Close results';
   return (
     <ScrollView horizontal style={styles.strip} contentContainerStyle={styles.cards}>
-      <IconButton icon="ph:x" label="Close results" hasBackground onPress={() => session.clearInterimResults()} />
+      <IconButton icon="ph:x" label={label} hasBackground onPress={() => void session.clearInterimResults()} />
       {results.map((result, index) => (
         <ResultCard key={index} {...result} onOpen={(link) => session.openAgentInterimLink(link)} />
       ))}

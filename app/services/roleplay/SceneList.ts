@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
+import { EVENT_REFRESH_CHAT_HISTORY } from '../../config/channels.ts';
 import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { readLibrary } from '../characters/getAllCharacters.ts';
@@ -7,6 +8,7 @@ import { findEngineProblem } from '../chat/scene/sceneEngine.ts';
 import { draftKeys } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
+import { deviceEvents } from '../deviceEvents.ts';
 import { deleteChat } from '../history/storedChats.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { isConfirmed, tell, tellError } from '../utils/alerts.ts';
@@ -92,6 +94,8 @@ export class SceneList {
       for (const key of [...draftKeys(sceneKey(id)), unsavedSceneKey(id)]) await phone.store.remove(key);
       await phone.files.delete(`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${sceneKey(id)}`);
       this.state.setState(({ scenes }) => ({ scenes: scenes.filter((scene) => scene.id !== id) }));
+      // Also closes its open chats.
+      deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
     } catch (error) {
       tellError(error);
     }

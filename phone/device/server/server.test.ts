@@ -1,11 +1,12 @@
 import { once } from 'node:events';
-import { cp, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { type IncomingHttpHeaders, request } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { connectClient } from '../../../tests/support/client.ts';
 import { localServer } from '../../../tests/support/localServer.ts';
 import { startDevice } from '../../../tests/support/testDevice.ts';
@@ -299,6 +300,21 @@ describe('the socket', () => {
     console.log(`A call and its answer: ${median.toFixed(3)} ms at the median`);
     expect(median).toBeLessThan(1);
     client.close();
+  });
+
+  it('greets an open page in another way only after a return to a backup', async () => {
+    const greeting = async () => {
+      const again = await startServer({ device, access, pageFolder: join(folder, 'page'), port: 0 });
+      const socket = new WebSocket(`ws://127.0.0.1:${again.port}/phone`, ['veyra', access.token]);
+      const [text] = await once(socket, 'message');
+      await again.close();
+      return String(text);
+    };
+    const before = await greeting();
+    expect(await greeting()).toBe(before);
+    await cp(join(folder, 'store.key'), join(folder, 'copy'));
+    await rename(join(folder, 'copy'), join(folder, 'store.key'));
+    expect(await greeting()).not.toBe(before);
   });
 
   it('gives what a page took in but never heard to the next one', async () => {

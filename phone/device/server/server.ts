@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join, sep } from 'node:path';
@@ -193,7 +193,7 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
   }
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE, perMessageDeflate: false });
-  const welcome = servePages(device, await buildOf(pageFolder));
+  const welcome = servePages(device, await versionOf(pageFolder, config.dataFolder));
 
   const upgrade = (request: IncomingMessage, socket: import('node:stream').Duplex, head: Buffer) => {
     // Without a listener, a socket error would end the process.
@@ -239,10 +239,14 @@ async function bodyOf(request: IncomingMessage): Promise<string> {
   return Buffer.concat(parts).toString();
 }
 
-/** Identifies the page's build: index.html contains the hashed names of all other files. */
-async function buildOf(pageFolder: string): Promise<string> {
+/**
+ * Identifies the page's build, because index.html contains the hashed names of all other files, and the data: after a
+ * return to a backup "store.key" is another file. An open page would write over the messages of the backup.
+ */
+async function versionOf(pageFolder: string, dataFolder: string): Promise<string> {
   const page = await readFile(join(pageFolder, 'index.html')).catch(() => '');
-  return createHash('sha256').update(page).digest('base64url');
+  const { ino, birthtimeMs } = await stat(join(dataFolder, 'store.key'));
+  return createHash('sha256').update(`${ino} ${birthtimeMs} ${page}`).digest('base64url');
 }
 
 async function sendBelow(

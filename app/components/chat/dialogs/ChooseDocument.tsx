@@ -1,7 +1,7 @@
 import { ReferenceDocumentSelectionModal } from '../../references/ReferenceDocumentSelectionModal.tsx';
 import type { DialogProps } from './DialogProps.ts';
 
-/** The character knows the chosen document as long as the chat is open. */
+/** The character knows the chosen document until the user closes its card. */
 export const ChooseDocument = ({ view, onClose }: DialogProps) => (
   <ReferenceDocumentSelectionModal
     onSelectLorebook={(document) => {

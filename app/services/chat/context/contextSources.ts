@@ -60,6 +60,8 @@ export interface InterimResult {
   /** The link is opened at once, and plays a song. */
   plays?: boolean;
   icon: string;
+  /** A document that the user has attached to the chat. Closing its card takes it away. */
+  documentId?: number;
 }
 
 export interface AgentExecutionContext {

@@ -148,11 +148,12 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     await this.startEngine();
   }
 
-  /** The chat may be deleted while it lies below other screens. New lines would belong to no chat then. */
+  /** The chat or its scene may be deleted while it lies below other screens. New lines would be lost then. */
   private async followDeletion(): Promise<void> {
     const { core } = this;
-    if (!core.state.entries.length) return;
-    if (await (await core.database()).findChatHistoryGroupBySessionId(core.sessionId)) return;
+    const database = await core.database();
+    const hasChat = !core.state.entries.length || (await database.findChatHistoryGroupBySessionId(core.sessionId));
+    if (hasChat && (await database.findRoleplaySceneById(this.params.roleplayId))) return;
     core.saver.abandon();
     core.setInput('');
     await core.request({ kind: 'close' });

@@ -8,8 +8,7 @@ import type { ChatReferences } from '../../subsystems.ts';
 import { mayReplace, translateError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { discardPicked, requirePicture } from '../../utils/pickedImages.ts';
-import { tryDecodeURIComponent } from '../../utils/text.ts';
-import { attachDocument } from './attachedDocuments.ts';
+import { attachDocument, cardOf } from './attachedDocuments.ts';
 import { canShowPictures, tellLater } from './canShowPictures.ts';
 import { discardAttached } from './chatImages.ts';
 import { findReferences } from './makeHelpers.ts';
@@ -64,18 +63,12 @@ export class Attaching {
     return true;
   }
 
-  async attachReference({ id, originalFilename }: ReferenceDocument): Promise<boolean> {
+  async attachReference(document: ReferenceDocument): Promise<boolean> {
     if (!(await this.findReferences())) return false;
     const { core } = this;
-    await attachDocument(core, { id });
-    const card = {
-      title: tryDecodeURIComponent(originalFilename),
-      icon: 'apps/references/icon.webp',
-      ...(core.rules.isOverApp
-        ? { snippet: '' }
-        : { snippet: t('View in the References mini-app'), link: 'veyra://app/ReferencesAppScreen' }),
-    };
-    core.set({ interimResults: [card, ...core.state.interimResults] });
+    await attachDocument(core, { id: document.id });
+    const others = core.state.interimResults.filter(({ documentId }) => documentId !== document.id);
+    core.set({ interimResults: [cardOf(core, document), ...others] });
     return true;
   }
 

@@ -241,8 +241,8 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     return this.core.attempt('Error opening link', () => this.core.request({ kind: 'open link', link }));
   }
 
-  clearInterimResults(): void {
-    this.core.set({ interimResults: [] });
+  clearInterimResults(): Promise<void> {
+    return this.attempt(() => this.editing.clearInterimResults());
   }
 
   setSelecting(isSelecting: boolean): void {

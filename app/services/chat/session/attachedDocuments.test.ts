@@ -100,6 +100,41 @@ test('a document goes with its message, and when that comes back unsent the user
   expect(await requestFor(await openAgain(params), 'Where is the key?')).not.toContain('under the mat');
 });
 
+test('an attached document is on show until the user takes it away, and then the model gets nothing of it', async () => {
+  const menu = await ReferenceService.addDocumentFromText('menu.txt', 'The soup is made of nettles.');
+  const attachMenu = (session: ChatSession) =>
+    session.attach((from) => from.attachReference({ id: menu, originalFilename: 'menu.txt' } as never));
+  const reloaded = async (session: ChatSession) => {
+    await vi.waitFor(() => expect(requests.at(-1)).toMatchObject({ kind: 'replace' }));
+    await session.close();
+    return open((requests.at(-1) as unknown as { params: ChatScreenParams }).params);
+  };
+  const titles = (session: ChatSession) => session.store.getState().interimResults.map(({ title }) => title);
+  const params = await newChat();
+  const first = await open(params);
+  await attachMenu(first);
+  await first.clearInterimResults();
+  const second = await reloaded(first);
+  expect(await requestFor(second, 'What is in the soup?')).not.toContain('nettles');
+  await attachMenu(second);
+  expect(await requestFor(second, 'And now, what is in the soup?')).toContain('nettles');
+  await second.close();
+
+  requests.length = 0;
+  const third = await openAgain(params);
+  expect(titles(third)).toEqual(['menu.txt']);
+  const page = { title: 'A page', snippet: '', icon: '' };
+  third.store.setState(({ interimResults }) => ({ interimResults: [page, ...interimResults] }));
+  await third.clearInterimResults();
+  expect(titles(third)).toEqual(['menu.txt']);
+  expect(requests).toEqual([]);
+  await third.clearInterimResults();
+  const fourth = await reloaded(third);
+  expect(await requestFor(fourth, 'Is the soup good?')).not.toContain('nettles');
+  await fourth.close();
+  expect(titles(await openAgain(params))).toEqual([]);
+});
+
 test('another reply knows the documents also days later, and no reply knows what was deleted meanwhile', async () => {
   const params = await newChat();
   const first = await open(params);

@@ -1,6 +1,9 @@
+import { t } from '../../../i18n/translation.ts';
+import type { ReferenceDocument } from '../../database/DBReferenceService.ts';
 import { readMetaData } from '../../history/DrawerEntry.ts';
+import { tryDecodeURIComponent } from '../../utils/text.ts';
 import type { AttachedDocument, ChatScreenParams } from '../ChatScreenParams.ts';
-import type { ReferenceSource } from '../context/contextSources.ts';
+import type { InterimResult, ReferenceSource } from '../context/contextSources.ts';
 import { continueOnFailure } from '../turns/continueOnFailure.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { StoredChat } from './storedChat.ts';
@@ -24,6 +27,16 @@ export async function attachDocument(core: SessionCore, document: AttachedDocume
   await storeMetaData(core);
 }
 
+/** It stays as long as the character knows the document, so that the user can take that away. */
+export const cardOf = ({ rules }: SessionCore, { id, originalFilename }: ReferenceDocument): InterimResult => ({
+  documentId: id,
+  title: tryDecodeURIComponent(originalFilename),
+  icon: 'apps/references/icon.webp',
+  ...(rules.isOverApp
+    ? { snippet: '' }
+    : { snippet: t('View in the References mini-app'), link: 'veyra://app/ReferencesAppScreen' }),
+});
+
 /**
  * When the chat opens. Deleted documents are left out, and those whose message was deleted or goes back into the message
  * field: there the user may remove the document.
@@ -33,11 +46,16 @@ export async function takeInAttached(core: SessionCore, { group, unanswered }: S
   if (!Array.isArray(attached)) return;
   const database = await core.database();
   const left: AttachedDocument[] = [];
+  const cards = new Map<number, InterimResult>();
   for (const document of attached as AttachedDocument[]) {
     const { id, sentAt } = document;
     const [message] = sentAt ? await database.findChatHistoryBySessionId(core.sessionId, sentAt - 1, sentAt) : [];
     const hasMessage = !sentAt || (message && message.id !== unanswered?.id);
-    if (hasMessage && (await database.REFERENCES.findReferenceById(id))) left.push(document);
+    const reference = hasMessage && (await database.REFERENCES.findReferenceById(id));
+    if (!reference) continue;
+    left.push(document);
+    if (!sentAt) cards.set(id, cardOf(core, reference));
   }
   core.params = { ...core.params, attached: left };
+  core.set({ interimResults: [...cards.values()] });
 }

@@ -45,7 +45,8 @@ export const onAgentStatusCallback =
       changes.toolStatuses = { ...toolStatuses, [tool.name]: { name: tool.name, icon: tool.icon, statuses } };
     }
     if (items?.length) {
-      const isNew = ({ link }: InterimResult) => !link || !items.some((item) => item.link === link);
+      const isNew = ({ link, documentId }: InterimResult) =>
+        !link || documentId || !items.some((item) => item.link === link);
       changes.interimResults = [...items, ...interimResults.filter(isNew)];
     }
     core.set(changes);
