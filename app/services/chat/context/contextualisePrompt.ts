@@ -21,7 +21,7 @@ import type {
 } from './contextSources.ts';
 import { downsize } from './downsize.ts';
 import { asksForImage, IMAGE_PROMPT_GRAMMAR, IMAGE_REQUEST, IMAGE_REQUEST_WITHOUT_MODEL } from './imageRequest.ts';
-import { filledText, outputText, runTool } from './runTool.ts';
+import { filledText, outputText, runTool, type ToolRun } from './runTool.ts';
 
 export interface MessageToContextualise {
   message: string;
@@ -171,11 +171,20 @@ async function readDocument(
     parameters: { fileUri: '{{input}}' },
     previous: { output: uri },
   });
+  return readText(common, name || 'unnamed-file', text);
+}
+
+/** The document isn't added again if it is among the references. */
+export async function readText(
+  common: Pick<ToolRun, 'originalInput' | 'agentContext' | 'onAgentStatus'>,
+  fileName: string,
+  text: ToolResult,
+): Promise<ToolResult> {
   const threshold = await UserSettingsService.getSetting(UserSettingKey.REFERENCE_SUMMARY_THRESHOLD);
   return runTool({
     ...common,
     toolId: 'veyra-add-to-references',
-    parameters: { fileName: name || 'unnamed-file', text: '{{input}}', summaryThreshold: String(threshold) },
+    parameters: { fileName, text: '{{input}}', summaryThreshold: String(threshold) },
     previous: text,
   });
 }
@@ -197,9 +206,16 @@ function asContext(request: MessageWithReferences, ...background: (Background | 
   return found.map(({ before, after }, index) => contextTurn(before + texts[index] + after));
 }
 
-/** For another reply to a question, when it isn't known any more what the model got with it. */
-export async function findPassages(request: MessageWithReferences): Promise<string[]> {
-  return asContext(request, await findReferences(request, [])).map(({ msg }) => msg);
+/**
+ * For another reply to a question, when it isn't known any more what the model got with it. `read`: documents that came
+ * with it.
+ */
+export async function findPassages(request: MessageWithReferences, read: readonly string[]): Promise<string[]> {
+  const references = await findReferences(
+    request,
+    read.map((text) => contextTurn(text)),
+  );
+  return [...asContext(request, references).map(({ msg }) => msg), ...read];
 }
 
 async function findReferences(

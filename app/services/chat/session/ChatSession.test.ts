@@ -918,7 +918,7 @@ test('memories know what fits into the context, and a failure of theirs stops no
   expect(catchUp).toHaveBeenCalledWith(params.sessionId);
 });
 
-test('a deleted memory with which a chat began is not told again', async () => {
+test('a memory with which a chat began is told and shown as it was corrected, and not once it is deleted', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['LongTermMemoryScreen']);
   standIn({ BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never } });
   const { MEMORY } = await Database.getInstance();
@@ -928,11 +928,16 @@ test('a deleted memory with which a chat began is not told again', async () => {
   const session = await open(await newChat());
   await say(session, 'Hello');
   const systemText = () => server.requests.at(-1)?.body.messages[0].content;
-  expect(systemText()).toContain('Bosun');
-  const [memory] = await MEMORY.findMemoriesByCharacterId(characterId, { limit: 1 });
-  await LongTermMemoryService.forget(memory as Memory);
+  expect(systemText()).toContain('Bosun is ill.');
+  const [memory] = (await MEMORY.findMemoriesByCharacterId(characterId, { limit: 1 })) as [Memory];
+  await session.saveMemory(memory, 'Bosun is well.');
+  await say(session, 'How is he?');
+  expect(systemText()).toContain('Bosun is well.');
+  expect(session.store.getState().lastMemory?.summary).toBe('Bosun is well.');
+  await LongTermMemoryService.forget(memory);
   await say(session, 'Hello again');
   expect(systemText()).not.toContain('Bosun');
+  expect(session.store.getState().lastMemory).toBeNull();
 });
 
 test('a chat that asks for the documents mini-app uses it once it is there', async () => {

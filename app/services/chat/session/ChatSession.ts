@@ -86,7 +86,9 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
       await engineChecked;
       await core.untilUsersTurn();
       core.engine.unloadChat();
-      for (const { key, documents } of core.state.entries) if (documents) core.change(key, { documents: undefined });
+      // Shown later, a corrected memory would be saved with its earlier text.
+      const told = { documents: undefined, memory: null, lorebookContext: null };
+      core.set({ lastMemory: null, entries: core.state.entries.map((entry) => ({ ...entry, ...told })) });
     });
   }
 

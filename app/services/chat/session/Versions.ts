@@ -2,7 +2,8 @@ import { type DoneWork, readDone } from '../../agents/tools/doneTools.ts';
 import type { ChatService } from '../ChatService.ts';
 import { findPassages } from '../context/contextualisePrompt.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
-import { findInDocuments } from './attachedDocuments.ts';
+import { continueOnFailure } from '../turns/continueOnFailure.ts';
+import { findInDocuments, readSentWith } from './attachedDocuments.ts';
 import type { ChatSessionState, Version } from './ChatSessionState.ts';
 import { deleteUnusedChatImages } from './chatImages.ts';
 import { rememberVersion } from './chatMemories.ts';
@@ -116,18 +117,22 @@ export class Versions {
   }
 
   /** What the model got isn't stored, and may have been deleted since: it gets what fits now. */
-  private async findDocuments({ key, message }: ChatMessage): Promise<string[]> {
+  private async findDocuments(question: ChatMessage): Promise<string[]> {
     const { core, replies } = this;
-    const documents = await findPassages({
-      message,
-      room: core.engine.talkRoom,
-      agentContext: { chatHistory: core.state.entries },
-      referenceService: { getContext: findInDocuments(core) },
-      onReferenceInjected: (text) => {
-        replies.referenceText = text;
+    const read = await continueOnFailure(core, () => readSentWith(core, question));
+    const documents = await findPassages(
+      {
+        message: question.message,
+        room: core.engine.talkRoom,
+        agentContext: { chatHistory: core.state.entries },
+        referenceService: { getContext: findInDocuments(core) },
+        onReferenceInjected: (text) => {
+          replies.referenceText = text;
+        },
       },
-    });
-    core.change(key, { documents });
+      read ?? [],
+    );
+    core.change(question.key, { documents });
     return documents;
   }
 

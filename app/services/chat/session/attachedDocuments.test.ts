@@ -141,7 +141,7 @@ test('another reply knows the documents also days later, and no reply knows what
   const menu = await ReferenceService.addDocumentFromText('menu.txt', 'The soup is made of nettles.');
   await first.attach((from) => from.attachReference({ id: menu, originalFilename: 'menu.txt' } as never));
   await attachFile(first, 'paper.txt', 'The comet returns in May.');
-  await requestFor(first, 'When does the comet return?');
+  const asked = await requestFor(first, 'What is this about?');
   const entries = JSON.stringify({ entries: [{ uid: 1, key: ['dragon'], content: 'Dragons sleep.' }] });
   const lore = await ReferenceService.addDocumentFromText('lore.json', entries);
   await first.close();
@@ -153,7 +153,7 @@ test('another reply knows the documents also days later, and no reply knows what
     await vi.waitFor(() => expect(session.store.getState().phase).toBe("user's turn"));
     return JSON.stringify(server.requests.at(-1)?.body.messages);
   };
-  expect(await regenerate()).toMatch(/When does the comet return\?.*returns in May/);
+  expect(await regenerate()).toBe(asked);
   await session.attach((from) => from.attachReference({ id: lore, originalFilename: 'lore.json' } as never));
   expect(await requestFor(session, 'The comet and the dragon?')).toContain('Dragons sleep.');
 
@@ -162,4 +162,5 @@ test('another reply knows the documents also days later, and no reply knows what
   for (const request of [await regenerate(), await requestFor(session, 'And the dragon and the comet?')]) {
     expect(request).not.toMatch(/in May|Dragons sleep/);
   }
+  expect(JSON.stringify(session.store.getState().entries)).not.toMatch(/in May|Dragons sleep/);
 });

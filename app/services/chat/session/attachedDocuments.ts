@@ -1,10 +1,16 @@
+import { phone } from '../../../../phone/ports/phone.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { ReferenceDocument } from '../../database/DBReferenceService.ts';
 import { readMetaData } from '../../history/DrawerEntry.ts';
 import { tryDecodeURIComponent } from '../../utils/text.ts';
 import type { AttachedDocument, ChatScreenParams } from '../ChatScreenParams.ts';
+import { cutToFit } from '../context/contextRoom.ts';
 import type { InterimResult, ReferenceSource } from '../context/contextSources.ts';
+import { readText } from '../context/contextualisePrompt.ts';
+import { filledText } from '../context/runTool.ts';
+import type { ChatMessage } from '../turns/ChatState.ts';
 import { continueOnFailure } from '../turns/continueOnFailure.ts';
+import { buildAgentContext } from './agentContext.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { StoredChat } from './storedChat.ts';
 import { storeMetaData } from './storeSession.ts';
@@ -19,6 +25,26 @@ export const findInDocuments =
     const reader = { fill: (part: string) => core.fill(part), hasInContext };
     return continueOnFailure(core, async () => core.helpers.references?.getContext(text, reader));
   };
+
+/** What the model gets of the documents that came with a message. Those that were deleted since are left out. */
+export async function readSentWith(core: SessionCore, { timestamp }: ChatMessage): Promise<string[]> {
+  const [{ REFERENCES }, { pathOf }] = await Promise.all([core.database(), import('../../references/documents.ts')]);
+  const read: string[] = [];
+  for (const { id, sentAt } of core.params.attached ?? []) {
+    const document = sentAt === timestamp ? await REFERENCES.findReferenceById(id) : null;
+    if (!document) continue;
+    const text = { output: await phone.files.readText(pathOf(document)) };
+    const common = { originalInput: '', agentContext: buildAgentContext(core, false) };
+    const result = await readText(common, document.originalFilename, text);
+    read.push(
+      cutToFit(
+        filledText(result, (part) => core.fill(part)),
+        core.engine.talkRoom / 2,
+      ),
+    );
+  }
+  return read;
+}
 
 /** The character knows this document from now on, also when the chat is opened again. */
 export async function attachDocument(core: SessionCore, document: AttachedDocument): Promise<void> {

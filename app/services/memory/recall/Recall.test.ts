@@ -76,7 +76,7 @@ test('a word of three letters is enough', async () => {
 });
 
 test('a chat hears of nothing twice, nor of what the model still knows, but of all that was told elsewhere', async () => {
-  await remember('A puppy in the rain.', { days: 1, sessionId: 'long chat' });
+  for (const sessionId of ['long chat', 'its copy']) await remember('A puppy in the rain.', { days: 1, sessionId });
   const older = await remember('A puppy in the snow.', { days: 9, sessionId: 'long chat' });
   for (const days of [9, 5, 1]) {
     const message = { timestamp: now - days * DAY, message: 'x'.repeat(100), characterId: 'user' };

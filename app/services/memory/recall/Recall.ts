@@ -101,8 +101,11 @@ export class Recall {
     const timesInContext = chat
       ? await (await Database.getInstance()).findTimesOfNewestMessages(chat.sessionId, chat.room())
       : [];
-    const isInContext = ({ sessionId, minTimestamp, maxTimestamp }: Memory) =>
-      sessionId === chat?.sessionId && timesInContext.some((time) => time >= minTimestamp && time <= maxTimestamp);
+    const isInContext = ({ sessionId, minTimestamp, maxTimestamp }: Memory) => {
+      // The messages of a copied chat keep their times.
+      const start = sessionId === chat?.sessionId ? minTimestamp : maxTimestamp;
+      return timesInContext.some((time) => time >= start && time <= maxTimestamp);
+    };
     return memories.filter((memory) => !this.alreadyRecalledMemoryIds.has(memory.id) && !isInContext(memory));
   }
 
