@@ -254,13 +254,14 @@ describe('a chat', () => {
 
     const prompt = reopened(OPTIONS.prompt, questions.slice(0, 2), replies);
     const read: (number | undefined)[] = [];
-    for (const isDeleted of [true, false]) {
+    for (let opened = 0; opened < 2; opened++) {
       const again = await new Chat({ prompt, sessionFile }).start();
-      expect((await size()) > 0).toBe(!isDeleted);
-      await again.close();
+      // If the process is killed now, the next start needn't read everything.
+      expect(await size()).toBeGreaterThan(0);
+      await again.command('KILL');
+      await vi.waitFor(async () => expect(await size()).toBeLessThan(whole));
       read.push((await again.read())[0]);
     }
-    expect(await size()).toBeLessThan(whole);
     expect(Math.max(...read.map(Number))).toBeLessThan(5);
   });
 
@@ -482,7 +483,9 @@ it('says in plain words why a model can not be used, and harms no other chat', a
   const kind = { 'general.architecture': { type: 'string', value: 'llama' } } as const;
   writeGguf(await real('/documents/old.gguf'), { ...kind, 'general.file_type': { type: 'uint32', value: 33 } }, []);
   writeGguf(await real('/documents/new.gguf'), { 'general.architecture': { type: 'string', value: 'unheard' } }, []);
+  await writeFile(await real('/documents/part-00001-of-00003.gguf'), whole.subarray(0, whole.length / 2));
   const reasons = {
+    'part-00001-of-00003': 'it consists of 3 files',
     none: 'does not exist',
     text: 'no GGUF file',
     odd: 'completely',

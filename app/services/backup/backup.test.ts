@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
+import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
 import { unfinishedClusterKey } from '../memory/unfinishedCluster.ts';
@@ -142,6 +143,7 @@ async function becomeAnother(): Promise<void> {
   await write({ 'users/other.png': 'x', 'app-data/references/9.vvdb': 'x', 'app-data/agents/other.json': 'x' });
   await database.deleteAllChatHistories();
   await say('Other');
+  await phone.files.writeText(`${SESSIONS_LOCAL_FILE_PATH_BASE}/@ch_2`, 'Another chat, as its engine has read it');
   await openChat('@ch_gone');
   await phone.store.set('unsent_msg_@ch_gone', 'To nobody');
   await phone.store.remove('character-order-settings');
@@ -162,6 +164,7 @@ const restored = { ...FILES, 'app-data/agents/other.json': 'x' };
 async function expectTheFirst(): Promise<void> {
   expect(await tree('/documents')).toEqual(restored);
   expect(await messages()).toEqual(['Hello']);
+  expect(await phone.files.list(SESSIONS_LOCAL_FILE_PATH_BASE)).toEqual([]);
   const engine = { apiKey: 'sk-1', title: 'Mine', persona: CAPTAIN };
   expect(await UserSettingsService.getInferenceSettings()).toMatchObject([engine]);
   const profile = { name: 'Tom', desc: 'Sails', profileImg: 'users/me.png' };

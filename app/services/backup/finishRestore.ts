@@ -20,7 +20,9 @@ const VECTORS = '.vvdb';
  * the next start can finish an interrupted run.
  */
 export async function finishRestore(progress: Progress): Promise<void> {
-  // First, because replacing old files frees space, which settings need on a full disk.
+  // What engines have read of the replaced chats and memories.
+  await UserService.clearLLMCaches();
+  // Before the settings, because replacing old files frees space, which they need on a full disk.
   for (const { name, path, restoring } of OWN_FOLDERS) {
     if (!(await phone.files.exists(`${PENDING_RESTORE}/${name}`))) continue;
     progress(restoring);

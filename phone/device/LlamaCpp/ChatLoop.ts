@@ -11,7 +11,6 @@ import { holdsQuestion } from './promptLayout.ts';
 import { type ChatOptions, type Command, OUT_OF_MEMORY, type Report } from './protocol.ts';
 import {
   announceState,
-  emptyState,
   fingerprint,
   isStateWanted,
   markAsUsed,
@@ -125,10 +124,7 @@ export class ChatLoop {
     if (plan.state && (await conversation.load(plan.state))) await conversation.forget(plan.gap);
     // What it holds beyond the chat may have been deleted. Turns for which there is no room any more don't count.
     const outgrown = plan.state === talk ? plan.gap.end - plan.gap.start : 0;
-    if (!talk || knownOf(talk) + outgrown < talk.tokens.length) {
-      await emptyState(options.sessionFile);
-      conversation.hasChanged = true;
-    }
+    if (!talk || knownOf(talk) + outgrown < talk.tokens.length) conversation.hasChanged = true;
     conversation.transcript = plan.transcript;
     await conversation.makeRoom();
     const read = await conversation.read(this.working.signal, (fraction) =>

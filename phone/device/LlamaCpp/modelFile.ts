@@ -1,4 +1,5 @@
 import { open, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
 import {
   GgufFileType,
   GgufInsights,
@@ -41,7 +42,13 @@ async function reasonOf(llama: Llama, file: string, error: unknown): Promise<str
   if (insights && !insights.isSupportedByLlamaCpp) {
     return `models of the kind "${general.architecture}" are not supported`;
   }
-  if (!insights || (await isCutShort(file, insights))) return 'the file is damaged or was not downloaded completely';
+  if (!insights || (await isCutShort(file, insights))) {
+    // Large models are often split. The library finds the other files by their names.
+    const [, start, count] = /^(.+-)\d{5}-of-(\d{5})\.gguf$/.exec(basename(file)) ?? [];
+    return start
+      ? `it consists of ${Number(count)} files. Add them all, and choose "${start}00001-of-${count}.gguf"`
+      : 'the file is damaged or was not downloaded completely';
+  }
   return error instanceof Error ? error.message : String(error);
 }
 

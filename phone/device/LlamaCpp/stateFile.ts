@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { appendFile, mkdir, open, readdir, rm, stat, truncate, utimes } from 'node:fs/promises';
+import { appendFile, mkdir, open, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { LlamaContextSequence, Token } from 'node-llama-cpp';
 import { rename } from '../shared/rename.ts';
@@ -78,9 +78,6 @@ export async function announceState(file: string): Promise<void> {
   await appendFile(file, '').catch(() => {});
   await markAsUsed(file);
 }
-
-/** Unlike after deleting it, the state is stored again at the end of the talk. */
-export const emptyState = (file: string): Promise<void> => truncate(file).catch(() => {});
 
 export const isStateWanted = (file: string): Promise<boolean> =>
   stat(file).then(

@@ -176,6 +176,7 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
   /** The engine reads the scene again after a change in a line that it knows. */
   private async restartAfterChange(line: ChatMessage): Promise<void> {
     const { core } = this;
+    if (!line.unsent) void core.engine.forgetChanged();
     await core.untilReplied();
     // The model may have read the line meanwhile.
     if ((core.find(line.key) ?? line).unsent) return;

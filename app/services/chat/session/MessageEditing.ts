@@ -210,6 +210,7 @@ export class MessageEditing {
   }
 
   private async reloadAfterReply(keepsFocus?: boolean): Promise<void> {
+    await this.core.engine.forgetChanged();
     await this.core.untilReplied();
     await reloadPage(this.core, keepsFocus);
   }

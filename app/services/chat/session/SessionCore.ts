@@ -19,8 +19,6 @@ export class SessionCore extends ChatCore<ChatSessionState> {
   params: ChatScreenParams;
   /** The versions of the newest reply before the chat was reloaded. They come back when the stored chat has been read. */
   readonly versionsBefore: readonly Version[];
-  /** Its versions and their pictures go on to the reloaded chat. */
-  isReloading = false;
   /** The stored chat has been read. */
   isOpened = false;
   /** It has a row in the list of chats, from its first message on. Without the row it was deleted. */

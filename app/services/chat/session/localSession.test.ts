@@ -6,7 +6,7 @@ import type { Device } from '../../../../phone/device/device.ts';
 import { withoutPage } from '../../../../phone/device/shared/withoutPage.ts';
 import { connectPhone, phone } from '../../../../phone/ports/phone.ts';
 import { startDevice } from '../../../../tests/support/testDevice.ts';
-import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
+import { LLAMACPP_LOG_PATH, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
@@ -117,6 +117,30 @@ test('a text that is too long for the model is not sent, and the user learns why
   await until(session, ({ phase }) => phase === "user's turn");
   expect(session.store.getState().entries[0]?.message).toBe('The capital of France is Paris.');
   await session.close();
+  vi.mocked(phone.alerts.show).mockRestore();
+});
+
+test('what was deleted during a reply is in no state of the engine when the chat is left then', async () => {
+  vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
+  const file = `${SESSIONS_LOCAL_FILE_PATH_BASE}/${params.sessionId}`;
+  const session = await open();
+  await answerTo(session, 'My name is Tom');
+  await session.sendMessage('Count to ten');
+  await until(session, ({ streaming }) => Boolean(streaming?.message));
+  expect(await phone.files.exists(file)).toBe(true);
+  const oldest = session.store.getState().entries.at(-1);
+  const isStored = async () => {
+    const database = await Database.getInstance();
+    const messages = await database.findChatHistoryBySessionId(params.sessionId, 0, null, 100);
+    return messages.some(({ id }) => id === oldest?.id);
+  };
+  expect(await isStored()).toBe(true);
+  void session.deleteMessage(oldest?.key ?? '');
+  await vi.waitFor(async () => expect(await isStored()).toBe(false));
+  await session.close();
+  const log = `${LLAMACPP_LOG_PATH}${params.sessionId}.log`;
+  await vi.waitFor(async () => expect(await phone.files.readText(log)).toContain('closed'));
+  expect(await phone.files.exists(file)).toBe(false);
   vi.mocked(phone.alerts.show).mockRestore();
 });
 

@@ -51,6 +51,7 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
     if (core.isClosed) return;
     core.move('chat closed');
     const saved = core.draft.close(() => core.save());
+    if (!core.isReloading) core.engine.forgetOutdated();
     core.engine.unloadChat();
     core.resources.release();
     await saved;

@@ -33,6 +33,8 @@ export class ChatCore<State extends ChatState = ChatState> {
   /** Leaving asks first. Off only for removals that the chat starts itself. */
   leaveGuard = true;
   isInForeground = true;
+  /** It closes to be opened again at once: versions of its newest reply, and their pictures, go on. */
+  isReloading = false;
   /** All loaded messages stay, however many they are. */
   isReadingOlder = false;
   haptics = true;

@@ -57,6 +57,9 @@ interface Run {
   endTimer?: ReturnType<typeof setTimeout>;
 }
 
+/** Chats whose messages were changed or deleted: the state that a model on this device has stored of them holds more. */
+const outdated = new Set<string>();
+
 /** The engine of a chat. After it has ended, the next request starts it again. */
 export class ChatEngine {
   /** Set before the first start. */
@@ -136,13 +139,15 @@ export class ChatEngine {
     }
   }
 
-  /**
-   * After messages were changed or deleted. A model on this device leaves their words out of its stored state when it starts
-   * again. The state of one that doesn't run any more is deleted.
-   */
+  /** After messages were changed or deleted. Only the next start of a model on this device gets its stored state. */
   async forgetChanged(): Promise<void> {
-    if (this.run?.service instanceof VeyraChatService) return;
-    await phone.files.delete(`${SESSIONS_LOCAL_FILE_PATH_BASE}/${this.core.sessionId}`).catch(console.warn);
+    if (this.run?.service instanceof VeyraChatService) outdated.add(this.core.sessionId);
+    else await phone.files.delete(this.stateFile).catch(console.warn);
+  }
+
+  /** The chat closes, and isn't opened again at once. Without the file, the model stores nothing. */
+  forgetOutdated(): void {
+    if (outdated.delete(this.core.sessionId)) phone.files.delete(this.stateFile).catch(console.warn);
   }
 
   unloadChat(): void {
@@ -153,6 +158,10 @@ export class ChatEngine {
     clearTimeout(run.endTimer);
     run.service?.stopGenerating().catch(() => {});
     run.service?.dispose();
+  }
+
+  private get stateFile(): string {
+    return `${SESSIONS_LOCAL_FILE_PATH_BASE}/${this.core.sessionId}`;
   }
 
   private async request(
@@ -237,6 +246,8 @@ export class ChatEngine {
       this.client.onReplyEnd();
     } else {
       run.isLoaded = true;
+      // The model has read it, and will store another one.
+      if (outdated.delete(this.core.sessionId)) phone.files.writeText(this.stateFile, '').catch(console.warn);
       this.countdown.stop();
       this.core.move('engine ready');
       this.client.onLoaded();
