@@ -4,6 +4,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { extractText } from 'unpdf';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { RunningApp } from './support/app.ts';
 import { localServer } from './support/localServer.ts';
@@ -144,6 +145,12 @@ async function readableText(page: Page): Promise<string> {
   return nodes.map(({ ignored, name, value }) => (ignored ? '' : `${name?.value} ${value?.value}`)).join('\n');
 }
 
+/** What can be copied from a page that was printed to a file. */
+async function printedText(page: Page): Promise<string> {
+  const { text } = await extractText(new Uint8Array(await page.pdf()), { mergePages: true });
+  return text;
+}
+
 it('after a failed check the screens are out of reach, and after the next one as they were', async () => {
   const page = await openWith({ 'lock-app-biometric': 'true' }, 'success');
   await page.getByTestId('SplashScreen').waitFor();
@@ -163,6 +170,8 @@ it('after a failed check the screens are out of reach, and after the next one as
   }
   expect(await readableText(page)).toContain('Unlock');
   expect(await readableText(page)).not.toMatch(/Persona|sentence/);
+  expect(await printedText(page)).toContain('Unlock');
+  expect(await printedText(page)).not.toMatch(/Persona|sentence/);
 
   await app.control('biometrics', 'success');
   await button(page, 'Unlock').click();

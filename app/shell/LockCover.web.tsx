@@ -5,7 +5,7 @@ import { coverPage } from '../../phone/page/dialogs/coverPage.ts';
 import { HEIGHTS } from '../../phone/page/dialogs/HEIGHTS.ts';
 import { overlays } from '../../phone/page/dialogs/overlay.tsx';
 import { t } from '../i18n/translation.ts';
-import { requestAudioFocus } from '../services/voice/audioFocus.ts';
+import { silenceAll } from '../services/voice/audioFocus.ts';
 import { giveFocus } from './focus.web.ts';
 import { LockView } from './LockView.tsx';
 
@@ -23,7 +23,7 @@ export function LockCover({ isLocked, isOverScreens, onUnlock }: Props) {
   const [place] = useState(() => document.createElement('div'));
   useLayoutEffect(() => coverApp(place, isLocked), [place, isLocked]);
   // Nobody is spoken to or listened to.
-  useEffect(() => (isLocked ? requestAudioFocus() : undefined), [isLocked]);
+  useEffect(() => (isLocked ? silenceAll() : undefined), [isLocked]);
   return createPortal(
     // The back button doesn't leave the page while a modal dialog is open.
     <View

@@ -7,7 +7,7 @@ import { Room } from '../../../tests/support/talk.ts';
 import { device } from '../../../tests/support/testDevice.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { requestAudioFocus } from './audioFocus.ts';
+import { requestAudioFocus, silenceAll } from './audioFocus.ts';
 import { listensAtOnce, STTService } from './STTService.ts';
 
 const room = new Room();
@@ -123,6 +123,19 @@ test('the recogniser is opened again when the audio focus returns', async () => 
   requestAudioFocus()();
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(opened).not.toHaveBeenCalled();
+});
+
+test('what would listen while the app is locked begins when it is unlocked', async () => {
+  const unlock = silenceAll();
+  const chat = await STTService.getInstance('en');
+  const heard: string[] = [];
+  chat.onRecognisedSpeech((text) => heard.push(text));
+  await chat.startRecognisingVoice();
+  expect(room.isListening).toBe(false);
+  unlock();
+  await vi.waitFor(() => expect(room.isListening).toBe(true));
+  room.say('It is me');
+  expect(heard).toEqual(['It is me']);
 });
 
 test('on the device: shows what is missing, and works after it was installed', async () => {

@@ -61,7 +61,7 @@ export class STTService {
   static async getInstance(uiLanguage: string): Promise<STTService> {
     const { current } = STTService;
     const service = current && !current.isPaused ? current : new STTService(uiLanguage);
-    if (!STTService.isReadingFile) await service.open();
+    if (!STTService.isReadingFile && !service.isPaused) await service.open();
     return service;
   }
 

@@ -6,6 +6,7 @@ import { Room } from '../../../tests/support/talk.ts';
 import { device } from '../../../tests/support/testDevice.ts';
 import { TTSType, type TTSVoice, VEYRA_VOICES } from '../../models/TTSVoices.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { silenceAll } from './audioFocus.ts';
 import { TTSService } from './TTSService.ts';
 
 /** A speaker that plays each text until the test ends it. */
@@ -107,6 +108,17 @@ test("a preview doesn't interrupt the speech of a chat", async () => {
   expect(loudspeaker.heard).toEqual(['a: A long story.', 'b: Hello.', 'a: And on.']);
   await chat.service.dispose();
   expect(loudspeaker.loaded).toBe('');
+});
+
+test('what is to be spoken while the app is locked is heard afterwards, also by a new voice', async () => {
+  const { service } = await open('a');
+  const unlock = silenceAll();
+  const other = await open('b');
+  service.queueTTS('My secret.');
+  other.service.queueTTS('Our secret.');
+  expect(loudspeaker.heard).toEqual([]);
+  unlock();
+  expect(loudspeaker.heard).toEqual(['a: My secret.', 'b: Our secret.']);
 });
 
 test('after a stop, the next text is spoken normally', async () => {

@@ -6,6 +6,7 @@ interface Actions {
 const clients = new Set<AudioClient>();
 /** How many chats over the app have the focus. */
 let layers = 0;
+let isSilenced = false;
 
 /** Speech input or output. It belongs to the layer in which it was created, and is paused while a higher one is open. */
 export class AudioClient {
@@ -14,7 +15,7 @@ export class AudioClient {
   constructor(private readonly actions: Actions) {}
 
   get isPaused(): boolean {
-    return this.layer < layers;
+    return isSilenced || this.layer < layers;
   }
 
   register(): void {
@@ -37,7 +38,21 @@ export function requestAudioFocus(): () => void {
   return () => changeLayers(-1);
 }
 
+/** For the locked app: pauses all speech, also what begins meanwhile, until the returned function is called. */
+export function silenceAll(): () => void {
+  const silence = (silenced: boolean) => {
+    isSilenced = silenced;
+    updateAll();
+  };
+  silence(true);
+  return () => silence(false);
+}
+
 function changeLayers(by: 1 | -1): void {
   layers += by;
+  updateAll();
+}
+
+function updateAll(): void {
   for (const client of clients) client.update();
 }

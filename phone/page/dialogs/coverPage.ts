@@ -38,6 +38,8 @@ function update(): void {
     if (isBelow && !child.inert) covered.add(child);
     else if (isBelow || !covered.delete(child)) continue;
     child.inert = isBelow;
+    // Otherwise its texts can be copied from a printed PDF.
+    child.style.opacity = isBelow ? '0' : '';
   }
 }
 

@@ -131,9 +131,11 @@ export class AgentList {
  * for hosts that only turn up later the user is asked.
  */
 function recipientsOf({ toolsData }: AgentData): string[] {
-  // A model that writes the request puts the user's words into it.
+  // A model that writes the request puts the user's words into it. An MCP server may be the user's own, which is called
+  // without a question, and the next tool can send on what it answers.
   const sending = toolsData.filter(
-    ({ ai_decides_input, parameters }) => ai_decides_input || JSON.stringify(parameters).includes('{{'),
+    ({ toolId, ai_decides_input, parameters }) =>
+      ai_decides_input || toolId === 'mcp-tool-call' || JSON.stringify(parameters).includes('{{'),
   );
   const addresses = sending.map(({ parameters }) => textOf(parameters.url)).filter((url) => URL.canParse(url));
   // Many sites send the visitor on to an address in the query.
