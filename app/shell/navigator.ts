@@ -6,7 +6,7 @@ import type { DrawerRoutes, RouteName, Target } from '../components/navigation/r
 import { leaveWithoutConfirmation } from '../components/navigation/useExitConfirmation.ts';
 import { setSharedText } from './SharedText.tsx';
 
-/** The navigation of the main interface. It is not ready during the splash screen and the lock. */
+/** The navigation of the main interface. It is not ready before the first screen is open. */
 export const container = createNavigationContainerRef<DrawerRoutes>();
 
 /** Actions that wait until the navigator is ready. */

@@ -33,7 +33,7 @@ export class Connection extends Emitter<{
   private readonly listened = new Map<string, [port: string, event: string]>();
   private opened: Promise<PortName[]> | undefined;
   private served: string[] = [];
-  private build: string | undefined;
+  private version: string | undefined;
   private tries = 0;
   private isReplaced = false;
   /** A call to one of `RETRIED_PORTS` has failed since the connection was lost. */
@@ -171,15 +171,15 @@ export class Connection extends Emitter<{
     this.endpoint = endpoint;
   }
 
-  private handleHello({ ports, build }: Extract<Message, { kind: 'hello' }>): void {
+  private handleHello({ ports, version }: Extract<Message, { kind: 'hello' }>): void {
     // The device was updated, and chunks that this page hasn't loaded yet no longer exist. Or it went back to a backup.
-    if (this.build !== undefined && this.build !== build) {
+    if (this.version !== undefined && this.version !== version) {
       // The app can still save its data before the page unloads.
       this.change('connected');
       reloadWindow();
       return;
     }
-    this.build = build;
+    this.version = version;
     this.served = ports;
     this.tries = 0;
     this.hasUnsavedData = false;

@@ -9,7 +9,7 @@ export interface Edit {
   edited: string;
 }
 
-/** The changed texts of editors that haven't been answered: they were closed by mistake, or the lock closed their chat. */
+/** The changed texts of editors that were closed without an answer, alone or with their chat. */
 const unfinished = new Map<string, string>();
 
 /** The key of a message is another one when the chat was opened again. */

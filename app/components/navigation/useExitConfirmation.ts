@@ -19,18 +19,18 @@ export function leaveWithoutConfirmation(leave: () => void): void {
   }
 }
 
-/** Asks the user before a chat is closed. A game that isn't stored always asks. */
+/** Asks the user before a chat is closed. A game always asks, because it ends then. */
 export function useExitConfirmation<Name extends RouteName>(
   navigation: StackNavigationProp<Routes, Name>,
   chat: Chat,
-  isStored = true,
+  staysStored = true,
 ): void {
   useEffect(
     () =>
       navigation.addListener('beforeRemove', (event) => {
-        if (isStored && !asksBeforeLeaving) return;
+        if (staysStored && !asksBeforeLeaving) return;
         if (chat.preventsLeaving(() => navigation.dispatch(event.data.action))) event.preventDefault();
       }),
-    [chat, isStored, navigation],
+    [chat, staysStored, navigation],
   );
 }

@@ -1,6 +1,7 @@
 import { inTurn } from '../../../phone/ports/inTurn.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import { LLAMACPP_LOG_PATH, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { LLAMACPP_LOG_PATH } from '../../config/folders.ts';
+import { sessionFileOf } from '../chat/replies/sessionFileOf.ts';
 import { deleteUnusedChatImages } from '../chat/session/chatImages.ts';
 import { deleteDrafts } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
@@ -9,8 +10,6 @@ import { cancelMessageNotices } from '../notifications/cancelProactiveMessages.t
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { DREAM_PROACTIVE_CONTINUE_CHAT_TASK_ID_PREFIX } from '../tasks/taskIds.ts';
 import type { DrawerEntry } from './DrawerEntry.ts';
-
-const cacheFile = (sessionId: string) => `${SESSIONS_LOCAL_FILE_PATH_BASE}/${sessionId}`;
 
 /** Deletes the chat with its messages, pictures, draft and engine cache. */
 export async function deleteChat(sessionId: string, unread: DrawerEntry[]): Promise<void> {
@@ -26,7 +25,7 @@ export async function deleteChat(sessionId: string, unread: DrawerEntry[]): Prom
   if (chat?.characterId) await DreamService.dropPrepared(chat.characterId);
   await deleteDrafts(sessionId);
   await deleteUnusedChatImages(pictures);
-  await phone.files.delete(cacheFile(sessionId));
+  await phone.files.delete(sessionFileOf(sessionId));
   for (const log of [sessionId, 'last_repl']) await phone.files.delete(`${LLAMACPP_LOG_PATH}${log}.log`);
 }
 
@@ -70,6 +69,6 @@ async function storeChatOf({ sessionId, displayName, characterId, date }: Drawer
 
 /** Size in bytes of the engine's cache. */
 export async function readCacheSize(sessionId: string): Promise<number> {
-  const path = cacheFile(sessionId);
+  const path = sessionFileOf(sessionId);
   return (await phone.files.exists(path)) ? (await phone.files.stat(path)).size : 0;
 }

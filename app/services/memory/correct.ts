@@ -20,6 +20,5 @@ export async function correct(memoryId: number, summary: string): Promise<void> 
   // The graph is built again from the new summary.
   const knowledgeGraphJSON = isSame ? memory.knowledgeGraphJSON : null;
   await renewText(memory, () => MEMORY.updateMemory({ ...corrected, ...marks, knowledgeGraphJSON }));
-  await forgetReading(memory.characterId, [memory]);
-  if (!isSame) await forgetTextOf(memory);
+  await (isSame ? forgetReading(memory.characterId, [memory]) : forgetTextOf(memory));
 }

@@ -55,7 +55,7 @@ const DEFAULT_BATCH = 128;
 /** A context of a model with its transcript. Only tokens that aren't in the context yet are evaluated. */
 export class Conversation {
   transcript = new Transcript();
-  /** Whether the stored state is another one. */
+  /** Whether it differs from the stored state. */
   hasChanged = false;
 
   private constructor(

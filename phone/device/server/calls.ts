@@ -21,7 +21,7 @@ const DRAINS_IN_MS = 10;
  * Serves the device's ports to one page until its socket closes. Calls start in the order sent. Returns a function that
  * stops it earlier; later messages are ignored.
  */
-export function serveCalls(socket: WebSocket, ports: Partial<Phone>, build: string): () => void {
+export function serveCalls(socket: WebSocket, ports: Partial<Phone>, version: string): () => void {
   const end = new WireEndpoint(
     (data) => socket.send(data),
     () => drained(socket),
@@ -80,7 +80,7 @@ export function serveCalls(socket: WebSocket, ports: Partial<Phone>, build: stri
     end.close('The page is gone.');
   };
   socket.on('close', finish);
-  end.send({ kind: 'hello', ports: Object.keys(ports), build });
+  end.send({ kind: 'hello', ports: Object.keys(ports), version });
   return finish;
 }
 

@@ -7,7 +7,7 @@ import { serveCalls } from './calls.ts';
 const LONGEST_SAVE_MS = 2000;
 
 /** Only one page is connected at a time. A new one replaces it after the old one has saved its data. */
-export function servePages(device: Device, build: string): (socket: WebSocket) => void {
+export function servePages(device: Device, version: string): (socket: WebSocket) => void {
   let current: { socket: WebSocket; finish(): void } | undefined;
 
   const release = (socket: WebSocket) => {
@@ -31,7 +31,7 @@ export function servePages(device: Device, build: string): (socket: WebSocket) =
   const takeOver = async (socket: WebSocket) => {
     if (current) await replace(current.socket);
     if (socket.readyState !== socket.OPEN) return;
-    current = { socket, finish: serveCalls(socket, device.ports, build) };
+    current = { socket, finish: serveCalls(socket, device.ports, version) };
     device.page.attach();
   };
   return (socket) => {

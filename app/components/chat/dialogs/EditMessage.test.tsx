@@ -13,7 +13,7 @@ function type(text: string, timestamp = 5) {
   return shown;
 }
 
-test('an edit goes on after the lock has closed the chat, but not after "Cancel" or in another message', () => {
+test('an edit goes on after its chat was closed, but not after "Cancel" or in another message', () => {
   type('Hello you').unmount();
   expect([edit('7').edited, edit('8', 6).edited]).toEqual(['Hello you', 'Hello']);
 

@@ -3,7 +3,6 @@ import type { AgentExecutionContext, RunningTool, ToolResult } from '../../chat/
 import { shownAddress } from '../../utils/paths.ts';
 import { isRecord } from '../../utils/values.ts';
 import { KEY_HINT } from '../templates/modelHubTools.ts';
-import type { ToolProgressCallback } from '../tools/ITool.ts';
 import { requestWithConsent } from '../tools/requestWithConsent.ts';
 import { Tool, type ToolStep } from '../tools/Tool.ts';
 import { textOf } from '../tools/textOf.ts';
@@ -43,8 +42,7 @@ export class MCPToolCallTool extends Tool {
     const token = await this.readOwnToken(textOf(parameters.bearer_token), context);
     const call: unknown = JSON.parse(json);
     this.called = isRecord(call) ? textOf(call.name) : undefined;
-    const ask = (way: Pick<McpServer, 'publicOnly' | 'signal'>) =>
-      this.sendOnce(step, () => this.call({ url, token, ...way }, call, progress));
+    const ask = (way: Pick<McpServer, 'publicOnly' | 'signal'>) => this.call({ url, token, ...way }, call, step);
     const reply = await requestWithConsent(url, { ...context, isCalled: !isFromAgent('url', context) }, ask, {
       template: this.parameters.url,
       // Otherwise it is text of the model.
@@ -63,24 +61,25 @@ export class MCPToolCallTool extends Tool {
     return token === KEY_HINT ? '' : token;
   }
 
-  private async call(server: McpServer, params: unknown, progress: ToolProgressCallback): Promise<McpReply> {
+  private async call(server: McpServer, params: unknown, step: ToolStep): Promise<McpReply> {
     const wasOpen = this.mcpSessionId !== undefined;
-    if (!wasOpen) await this.open(server, progress);
-    const reply = await this.ask(server, params, progress);
+    if (!wasOpen) await this.open(server, step);
+    const reply = await this.ask(server, params, step);
     if (!wasOpen || !hasForgottenSession(reply)) return reply;
-    await this.open(server, progress);
-    return this.ask(server, params, progress);
+    await this.open(server, step);
+    return this.ask(server, params, step);
   }
 
-  private async open(server: McpServer, progress: ToolProgressCallback): Promise<void> {
+  private async open(server: McpServer, { progress }: ToolStep): Promise<void> {
     progress(t('Obtaining MCP session ID...'));
     this.mcpSessionId = await initiateMcpSession(server);
   }
 
-  private ask(server: McpServer, params: unknown, progress: ToolProgressCallback): Promise<McpReply> {
-    progress(t('Making request to MCP Server: {{address}}...', { address: shownAddress(server.url) }));
+  private ask(server: McpServer, params: unknown, step: ToolStep): Promise<McpReply> {
+    step.progress(t('Making request to MCP Server: {{address}}...', { address: shownAddress(server.url) }));
     const id = crypto.randomUUID();
-    return askMcpServer(server, { id, method: 'tools/call', params, sessionId: this.mcpSessionId });
+    const request = { id, method: 'tools/call', params, sessionId: this.mcpSessionId };
+    return this.sendOnce(step, () => askMcpServer(server, request));
   }
 }
 

@@ -217,6 +217,21 @@ test('a server that has forgotten its session and calls the request bad gets a n
   expect(methods).toHaveLength(5);
 });
 
+test('when no session could be opened, nothing was sent: the same message can try again', async () => {
+  let isUp = false;
+  const running = mcpServer((id) => JSON.stringify(answerOf(id, 'yes')));
+  const { url } = await localServer((request, response) => {
+    if (isUp) running(request, response);
+    else response.end('Starting');
+  });
+  alerts.mockResolvedValue(1);
+  await expect(call(toolFor(url), '{"name": "x"}')).rejects.toThrow('initialization');
+  isUp = true;
+  const trigger = { triggered: true, regexMatches: ['', '{"name": "x"}'], dateTime: null };
+  const again = { ...CONTEXT, isRegenerated: true };
+  expect(await toolFor(url).execute({ output: '' }, trigger, again, () => {})).toMatchObject({ output: 'yes' });
+});
+
 test('a server that waits for a word of readiness gets it', async () => {
   const methods: string[] = [];
   const { url } = await localServer(

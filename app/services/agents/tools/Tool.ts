@@ -30,8 +30,7 @@ export type Fill = (template: string, encode?: (value: string) => string) => str
 const MAX_MESSAGE_LENGTH = 1500;
 
 /** Errors of requests that have not reached their server. After any other it may have acted. */
-const NOT_SENT =
-  /home network|was not found|does not answer$|could not be reached|certificate|initializing MCP session/;
+const NOT_SENT = /home network|was not found|does not answer$|could not be reached|certificate/;
 
 class ToolError extends Error {}
 

@@ -1,6 +1,5 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { EVENT_HISTORY_CLEARED, EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
-import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import { t } from '../../../i18n/translation.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { createSimpleCharacter } from '../../roleplay/createSimpleCharacter.ts';
@@ -9,11 +8,12 @@ import { translateError } from '../../utils/alerts.ts';
 import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { ChatService } from '../ChatService.ts';
+import { sessionFileOf } from '../replies/sessionFileOf.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
 import { Chat } from '../turns/Chat.ts';
 import { ChatCore, type ChatCoreOptions } from '../turns/ChatCore.ts';
 import { type ChatState, NEW_CHAT } from '../turns/ChatState.ts';
-import { followSampler, readPreferences } from '../turns/preferences.ts';
+import { readPreferences } from '../turns/preferences.ts';
 import type { ScreenRequest } from '../turns/ScreenRequest.ts';
 import { UserEngine } from '../turns/UserEngine.ts';
 import type { Campaign } from './Campaign.ts';
@@ -114,12 +114,11 @@ export class CampaignChat extends Chat<CampaignState, CampaignCore> {
 
   /** Deletes the game, also what a local engine has read of it for each participant. */
   private async forget(): Promise<void> {
-    const files = this.participants.map(({ id }) => `${SESSIONS_LOCAL_FILE_PATH_BASE}/dnd${id}`);
+    const files = this.participants.map(({ id }) => sessionFileOf(`dnd${id}`));
     const deleted = files.map((file) => phone.files.delete(file).catch(console.error));
     await Promise.all([this.kept.delete(), ...deleted]);
   }
 
-  /** The user is back from other screens, where they may have changed the engine. */
   comeBack(): Promise<void> {
     const { core } = this;
     return this.attempt(async () => {
@@ -160,7 +159,6 @@ export class CampaignChat extends Chat<CampaignState, CampaignCore> {
   protected async start(): Promise<void> {
     const { core } = this;
     core.resources.add(TaskMgrService.pauseBackgroundTasks());
-    core.resources.add(followSampler(() => this.comeBack()));
     core.resources.add(deviceEvents.on(EVENT_HISTORY_CLEARED, () => void this.attempt(() => this.end())));
     this.applyPreferences(await readPreferences());
     await this.goOn();

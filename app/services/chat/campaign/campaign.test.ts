@@ -202,7 +202,7 @@ test('leaving asks once the user has said something', async () => {
   await game.close();
 });
 
-test('after a failed check of the lock the game goes on, but not after the user has left it', async () => {
+test('a game whose screen was closed without a question goes on, but not after the user has left it', async () => {
   const campaign = newSample();
   const { say, game } = await play(campaign);
   server.willAnswer('Cold water', { pieces: ['A fish', ' bites'], pauseMs: 300 });

@@ -1,15 +1,12 @@
 import type { ReplOptions } from '../../../../phone/ports/LlamaCpp.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
-import {
-  LLAMACPP_LOG_PATH,
-  PROMPT_CACHE_LOCAL_FILE_PATH_BASE,
-  SESSIONS_LOCAL_FILE_PATH_BASE,
-} from '../../../config/folders.ts';
+import { LLAMACPP_LOG_PATH, PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import type { SamplerPreset } from '../../../models/User.ts';
 import { UserPreferences } from '../../settings/UserPreferences.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { NativeChatService } from './NativeChatService.ts';
+import { sessionFileOf } from './sessionFileOf.ts';
 import { VeyraChatService } from './VeyraChatService.ts';
 
 export interface LlamaCppStart {
@@ -55,7 +52,7 @@ export async function startReplLlamaCpp(engine: NativeChatService, start: LlamaC
     stopString: format.antiprompt,
     inputPrefix: format.input_prefix,
     inputSuffix: format.input_suffix,
-    sessionFile: start.isTemporary ? '' : `${SESSIONS_LOCAL_FILE_PATH_BASE}/${start.sessionId}`,
+    sessionFile: start.isTemporary ? '' : sessionFileOf(start.sessionId),
     promptCacheFile: start.promptCacheId && `${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${start.promptCacheId}`,
     npuDevices: settings[UserSettingKey.GPU_DEVICE] === 'qualcomm' ? settings[UserSettingKey.HA_DEVICES].join(',') : '',
     temperature: sampler.temp,

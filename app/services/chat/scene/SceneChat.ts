@@ -1,14 +1,12 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { TEMPORARY } from '../../../config/folders.ts';
-import { deviceEvents } from '../../deviceEvents.ts';
 import type { GroupChatScreenParams } from '../../roleplay/openSceneChat.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { Chat } from '../turns/Chat.ts';
 import type { ChatCoreOptions } from '../turns/ChatCore.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
-import { closeWhenHidden, followSampler } from '../turns/preferences.ts';
+import { closeWhenHidden } from '../turns/preferences.ts';
 import { renameChat } from '../turns/renameChat.ts';
 import { Directing } from './Directing.ts';
 import { openScene } from './openScene.ts';
@@ -39,7 +37,6 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     };
   }
 
-  /** The user is back from other screens, where they may have changed the engine. */
   comeBack(): Promise<void> {
     const { core } = this;
     return this.attempt(async () => {
@@ -138,18 +135,12 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     const { resources } = this.core;
     resources.add(() => this.voices.dispose());
     resources.add(TaskMgrService.pauseBackgroundTasks());
-    resources.add(followSampler(() => this.comeBack()));
-    resources.add(
-      deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
-        this.followDeletion().catch(console.warn);
-      }),
-    );
     resources.add(closeWhenHidden(this.core, this.params.participants));
     await this.startEngine();
   }
 
   /** The chat or its scene may be deleted while it lies below other screens. New lines would be lost then. */
-  private async followDeletion(): Promise<void> {
+  protected override async onHistoryChange(): Promise<void> {
     const { core } = this;
     const database = await core.database();
     const hasChat = !core.state.entries.length || (await database.findChatHistoryGroupBySessionId(core.sessionId));

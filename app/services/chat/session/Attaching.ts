@@ -11,15 +11,20 @@ import { discardPicked, requirePicture } from '../../utils/pickedImages.ts';
 import { attachDocument, cardOf } from './attachedDocuments.ts';
 import { canShowPictures, tellLater } from './canShowPictures.ts';
 import { discardAttached } from './chatImages.ts';
+import { reloadPage } from './MessageEditing.ts';
 import { findReferences } from './makeHelpers.ts';
 import type { SessionCore } from './SessionCore.ts';
+import { storeMetaData } from './storeSession.ts';
 
 const NO_CAMERA =
   'Camera permission is required to take photos. Please grant camera permission in your system settings.';
 const NO_REFERENCES =
   'Reference documents are not enabled. Install the References mini-app to enable attaching documents.';
 
-/** Attachments of the next message. The pickers return true when they are closed, also without a choice. */
+/**
+ * Attachments of the next message, and documents of the whole chat. The pickers return true when they are closed, also without
+ * a choice.
+ */
 export class Attaching {
   constructor(private readonly core: SessionCore) {}
 
@@ -70,6 +75,22 @@ export class Attaching {
     const others = core.state.interimResults.filter(({ documentId }) => documentId !== document.id);
     core.set({ interimResults: [cardOf(core, document), ...others] });
     return true;
+  }
+
+  /** What agents have found goes first. With their cards, the attached documents are taken away. */
+  async clearInterimResults(): Promise<void> {
+    const { core } = this;
+    const { interimResults } = core.state;
+    const documents = interimResults.filter(({ documentId }) => documentId);
+    const hasFindings = documents.length < interimResults.length;
+    core.set({ interimResults: hasFindings ? documents : [] });
+    if (hasFindings || !documents.length) return;
+    // The others belong to their messages.
+    core.params = { ...core.params, attached: core.params.attached?.filter(({ sentAt }) => sentAt) };
+    await storeMetaData(core);
+    core.forgetPassages();
+    await core.untilReplied();
+    await reloadPage(core);
   }
 
   async removeImage(): Promise<void> {

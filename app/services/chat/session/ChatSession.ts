@@ -1,6 +1,4 @@
-import { phone } from '../../../../phone/ports/phone.ts';
-import { EVENT_REFRESH_CHAT_HISTORY, EVENT_TEXTS_DELETED } from '../../../config/channels.ts';
-import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
+import { EVENT_TEXTS_DELETED } from '../../../config/channels.ts';
 import { withContext } from '../../../models/quickActions.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
@@ -13,7 +11,7 @@ import { requestAudioFocus } from '../../voice/audioFocus.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
 import { takeInArrivals } from '../turns/arrivals.ts';
 import { Chat } from '../turns/Chat.ts';
-import { type ChatPreferences, closeWhenHidden, followSampler } from '../turns/preferences.ts';
+import { type ChatPreferences, closeWhenHidden } from '../turns/preferences.ts';
 import type { ChatVoice } from '../voice/ChatVoice.ts';
 import { Attaching } from './Attaching.ts';
 import { applyPreferences } from './applyPreferences.ts';
@@ -69,7 +67,6 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     return this.core.rules;
   }
 
-  /** The user is back from other screens, where they may have changed the engine. */
   comeBack(): Promise<void> {
     const { core } = this;
     this.engineChecked = core.attempt('Error starting chat', async () => {
@@ -86,9 +83,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
       await engineChecked;
       await core.untilUsersTurn();
       core.engine.unloadChat();
-      // Shown later, a corrected memory would be saved with its earlier text.
-      const told = { documents: undefined, memory: null, lorebookContext: null };
-      core.set({ lastMemory: null, entries: core.state.entries.map((entry) => ({ ...entry, ...told })) });
+      core.forgetPassages();
     });
   }
 
@@ -244,7 +239,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
   }
 
   clearInterimResults(): Promise<void> {
-    return this.attempt(() => this.editing.clearInterimResults());
+    return this.attempt(() => this.attaching.clearInterimResults());
   }
 
   setSelecting(isSelecting: boolean): void {
@@ -265,13 +260,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
   protected async start(): Promise<void> {
     const { core } = this;
     if (core.rules.isOverApp) core.resources.add(requestAudioFocus());
-    core.resources.add(followSampler(() => this.comeBack()));
     core.resources.add(closeWhenHidden(core, [core.params.character]));
-    core.resources.add(
-      deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
-        this.onHistoryChange().catch(console.warn);
-      }),
-    );
     core.resources.add(
       deviceEvents.on(EVENT_TEXTS_DELETED, (isKnownTo) => {
         if (isKnownTo({ sessionId: core.sessionId, characterId: core.params.character.id })) this.forgetTold();
@@ -317,8 +306,8 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     });
   }
 
-  /** The chat may have been deleted, or got messages from outside, which the engine must read then. */
-  private async onHistoryChange(): Promise<void> {
+  /** The engine must read what has arrived. */
+  protected override async onHistoryChange(): Promise<void> {
     const { core } = this;
     await this.editing.followDeletion();
     if (!core.isOpened) return;
@@ -329,8 +318,6 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
   private onLoaded(): void {
     const { core } = this;
     core.markAsSent();
-    // The engine may have written its cache after the chat was deleted.
-    if (!core.isStored) phone.files.delete(`${SESSIONS_LOCAL_FILE_PATH_BASE}/${core.sessionId}`).catch(console.warn);
     if (core.state.phase === "user's turn") passControlToUser(core, { hasReplied: false });
     if (!this.hasBeenReady) {
       this.startTalking();

@@ -10,7 +10,6 @@ import { deleteUnusedChatImages, unsentOf } from './chatImages.ts';
 import { correctMemories } from './chatMemories.ts';
 import { ownWords } from './ownWords.ts';
 import type { SessionCore } from './SessionCore.ts';
-import { storeMetaData } from './storeSession.ts';
 import { versionOf, versionOnShow, withText } from './Versions.ts';
 
 /** Sheets and menus have closed by then. */
@@ -56,21 +55,6 @@ export class MessageEditing {
     core.saver.abandon();
     await core.changeMessages(async () => {});
     await reloadPage(core);
-  }
-
-  /** What agents have found goes first. With their cards, the attached documents are taken away. */
-  async clearInterimResults(): Promise<void> {
-    const { core } = this;
-    const { interimResults } = core.state;
-    const documents = interimResults.filter(({ documentId }) => documentId);
-    const hasFindings = documents.length < interimResults.length;
-    core.set({ interimResults: hasFindings ? documents : [] });
-    if (hasFindings || !documents.length) return;
-    // The others belong to their messages.
-    core.params = { ...core.params, attached: core.params.attached?.filter(({ sentAt }) => sentAt) };
-    await storeMetaData(core);
-    core.set({ entries: core.state.entries.map((entry) => ({ ...entry, documents: undefined })) });
-    await this.reloadAfterReply();
   }
 
   async saveMessageEdit(key: string, edited: string): Promise<boolean> {

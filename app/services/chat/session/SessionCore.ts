@@ -86,6 +86,13 @@ export class SessionCore extends ChatCore<ChatSessionState> {
     }
   }
 
+  /** Memories and passages that the model got with earlier messages. Another reply gets what fits by then. */
+  forgetPassages(): void {
+    // Shown later, a corrected memory would be saved with its earlier text.
+    const told = { documents: undefined, memory: null, lorebookContext: null };
+    this.set({ lastMemory: null, entries: this.state.entries.map((entry) => ({ ...entry, ...told })) });
+  }
+
   /** For the reply that begins. It comes back when there is none: see `Replies`. */
   takeInstruction(): string {
     const { instruction } = this.state;

@@ -1,11 +1,12 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { SESSIONS_LOCAL_FILE_PATH_BASE, TEMPORARY } from '../../../config/folders.ts';
+import { TEMPORARY } from '../../../config/folders.ts';
 import { t } from '../../../i18n/translation.ts';
 import { copyDone } from '../../agents/tools/doneTools.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { discardPicked } from '../../utils/pickedImages.ts';
 import { getFirstName } from '../../utils/text.ts';
 import { sleep } from '../../utils/values.ts';
+import { sessionFileOf } from '../replies/sessionFileOf.ts';
 import { exportChatHistory } from '../transfer/exportChatHistory.ts';
 import { type ImportedMessage, readChatHistory } from '../transfer/importChatHistory.ts';
 import { draftKeysOf, joinMarks } from '../turns/Draft.ts';
@@ -36,9 +37,9 @@ export class SessionTransfer {
     const database = await core.database();
     await database.replaceChatHistory(copyId, await database.findChatHistoryBySessionId(sessionId));
     await copyDone({ sessionId }, { sessionId: copyId });
-    const engineFile = `${SESSIONS_LOCAL_FILE_PATH_BASE}/${sessionId}`;
+    const engineFile = sessionFileOf(sessionId);
     if (await phone.files.exists(engineFile)) {
-      await phone.files.copy(engineFile, `${SESSIONS_LOCAL_FILE_PATH_BASE}/${copyId}`);
+      await phone.files.copy(engineFile, sessionFileOf(copyId));
     }
     await sleep(NEW_CHAT_DELAY_MS);
     const params = { ...core.params, sessionId: copyId, defaultInput: null, rolePlayId: null };

@@ -7,7 +7,7 @@ import { deviceEvents } from '../../deviceEvents.ts';
 import type { ChatCore } from './ChatCore.ts';
 import type { ChatState } from './ChatState.ts';
 import { loadOlder } from './olderMessages.ts';
-import { applyCommonPreferences, type ChatPreferences, followPreferences } from './preferences.ts';
+import { applyCommonPreferences, type ChatPreferences, followPreferences, followSampler } from './preferences.ts';
 import { shareReplLog } from './shareReplLog.ts';
 import { watchPerformance } from './watchPerformance.ts';
 
@@ -40,7 +40,13 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
         if (core.state.engineError?.includes(NO_ANSWER)) this.startAgain().catch(console.warn);
       }),
     );
+    core.resources.add(
+      deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
+        this.onHistoryChange().catch(console.warn);
+      }),
+    );
     core.resources.add(followPreferences((changed) => this.applyPreferences(changed)));
+    core.resources.add(followSampler(() => this.comeBack()));
     watchPerformance(core).then((stop) => core.resources.add(stop), console.warn);
     await this.start();
   }
@@ -57,6 +63,9 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
     await saved;
     this.refreshLists();
   }
+
+  /** The user is back from other screens, where they may have changed the engine. */
+  abstract comeBack(): Promise<void>;
 
   /** For every removal of the screen, before it happens: see `ChatCore`. */
   preventsLeaving(leave: () => void): boolean {
@@ -89,6 +98,9 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
   }
 
   protected abstract start(): Promise<void>;
+
+  /** The chat may have been deleted, or got messages from outside. */
+  protected async onHistoryChange(): Promise<void> {}
 
   /** The device had ended while the chat was being started. */
   protected startAgain(): Promise<void> {

@@ -1,10 +1,10 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import type { SamplerPreset } from '../../../models/User.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { ChatService } from '../ChatService.ts';
 import { conversationRoom } from '../context/contextRoom.ts';
+import { sessionFileOf } from '../replies/sessionFileOf.ts';
 import { type ChatStart, startREPL } from '../replies/startREPL.ts';
 import { VeyraChatService } from '../replies/VeyraChatService.ts';
 import type { ChatCore } from './ChatCore.ts';
@@ -161,7 +161,7 @@ export class ChatEngine {
   }
 
   private get stateFile(): string {
-    return `${SESSIONS_LOCAL_FILE_PATH_BASE}/${this.core.sessionId}`;
+    return sessionFileOf(this.core.sessionId);
   }
 
   private async request(

@@ -4,6 +4,7 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { upscalerModel } from '../../../../tests/support/upscalerModel.ts';
 import { APP_DATA_PATH } from '../../../config/folders.ts';
 import { ImageGenService } from '../ImageGenService.ts';
+import { saveToAlbum } from './saveToAlbum.ts';
 import { Upscaling } from './Upscaling.ts';
 
 beforeAll(async () => {
@@ -52,11 +53,11 @@ test('a new photo ends the run before it, and "Stop" leaves the last picture', a
   expect(upscaling.state.getState().isRunning).toBe(false);
 });
 
-test('a double press saves a picture once', async () => {
+test('a double press saves a picture once, and another one too', async () => {
   const save = vi.spyOn(phone.images, 'saveToAlbum').mockResolvedValue();
   vi.spyOn(phone.permissions, 'request').mockResolvedValue(true);
   await Promise.all([upscaling.saveToAlbum(), upscaling.saveToAlbum()]);
   expect(save).toHaveBeenCalledOnce();
-  await upscaling.saveToAlbum();
-  expect(save).toHaveBeenCalledTimes(2);
+  await Promise.all([upscaling.saveToAlbum(), saveToAlbum('/temporary/other.png')]);
+  expect(save).toHaveBeenCalledTimes(3);
 });

@@ -3,14 +3,13 @@ import { tell } from '../../utils/alerts.ts';
 
 const ALBUM = 'Veyra';
 
-let saving: Promise<void> | undefined;
+const saving = new Map<string, Promise<void>>();
 
-/** Saves a copy of the picture in the device's photo album. A double press saves only one. */
+/** Saves a copy of the picture in the device's photo album. A double press saves it once. */
 export function saveToAlbum(picture: string): Promise<void> {
-  saving ??= save(picture).finally(() => {
-    saving = undefined;
-  });
-  return saving;
+  const running = saving.get(picture) ?? save(picture).finally(() => saving.delete(picture));
+  saving.set(picture, running);
+  return running;
 }
 
 async function save(picture: string): Promise<void> {
