@@ -60,12 +60,15 @@ interface Props<Kind extends EndpointKind> {
   onClose: () => void;
 }
 
-/** Keep it mounted: a new entry begins with the last content of the fields, but no server gets the key of another. */
+/**
+ * Keep it mounted: a new entry begins with the last content of the fields, but no server gets the key of another, or its
+ * JSON, which is hidden at first.
+ */
 export function EndpointEditor<Kind extends EndpointKind>({ settings, kind, index, onClose }: Props<Kind>) {
   const { title, empty, fields } = FORMS[kind];
   const [entry, set, keep] = useDraft(index, empty, (at, last) => {
     const stored = settings.now.endpoints[kind][at];
-    return stored ? { ...empty, ...stored } : { ...last, apiKey: '' };
+    return stored ? { ...empty, ...stored } : { ...last, apiKey: '', ...('extraJson' in last && { extraJson: '' }) };
   });
   const [advanced, setAdvanced] = useState(false);
   const drawField = (field: string, input: FieldInput) => {

@@ -112,6 +112,26 @@ test.each<[EndpointKind, saved: boolean]>([
   expect(onClose).toHaveBeenCalledTimes(saved ? 1 : 0);
 });
 
+test('a new server gets no hidden JSON of another', () => {
+  const editor = (index: number | null) => (
+    <EndpointEditor settings={settings} kind="openai" index={index} onClose={onClose} />
+  );
+  const first = {
+    title: '',
+    apiEndpoint: 'http://one/v1/chat',
+    apiKey: '',
+    openAIModel: '',
+    extraJson: '{"user":"me"}',
+  };
+  settings.state.setState({ endpoints: { ...settings.now.endpoints, openai: [first] } });
+  const { rerender } = render(editor(0));
+  press('Cancel');
+  rerender(editor(null));
+  rerender(editor(-1));
+  press('Save');
+  expect(settings.now.endpoints.openai).toEqual([first, { ...first, extraJson: '' }]);
+});
+
 test('a new server begins without the key of the last one, unless its editor was closed by mistake', () => {
   const editor = (index: number | null) => (
     <EndpointEditor settings={settings} kind="openai" index={index} onClose={onClose} />
@@ -130,7 +150,11 @@ test('a new server begins without the key of the last one, unless its editor was
   press('Save');
   expect(openAgain(-1)).toEqual([address, '']);
   press('Cancel');
+  type('API Key', 'next');
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }));
   expect(openAgain(0)).toEqual([address, 'secret']);
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }));
+  expect(openAgain(-1)).toEqual([address, 'next']);
   press('Cancel');
   expect(openAgain(-1)).toEqual([address, '']);
 });

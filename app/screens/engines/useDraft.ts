@@ -12,19 +12,22 @@ export function useDraft<Draft extends object>(
   fill: (index: number, last: Draft) => Draft,
 ): [draft: Draft, change: (changes: Partial<Draft>) => void, keep: () => void] {
   const [draft, setDraft] = useState(empty);
-  const [lastInitial, setLastInitial] = useState(empty);
-  const [keptIndex, setKeptIndex] = useState<number | null>(null);
+  const [initial, setInitial] = useState(empty);
+  const [kept, setKept] = useState<Record<number, { initial: Draft; draft: Draft }>>({});
   const [shownIndex, setShownIndex] = useState<number | null>(null);
   if (index !== shownIndex) {
     setShownIndex(index);
     if (index !== null) {
-      const initial = fill(index, draft);
+      const stored = fill(index, draft);
+      const { [index]: last, ...others } = kept;
       // After a deletion the index may belong to another entry.
-      const isKept = keptIndex === index && (index < 0 || areObjectsEqual(initial, lastInitial));
-      if (!isKept) setDraft(initial);
-      setLastInitial(initial);
-      setKeptIndex(null);
+      const isKept = last && (index < 0 || areObjectsEqual(stored, last.initial));
+      setDraft(isKept ? last.draft : stored);
+      setInitial(stored);
+      setKept(others);
     }
   }
-  return [draft, (changes) => setDraft((now) => ({ ...now, ...changes })), () => setKeptIndex(index)];
+  const change = (changes: Partial<Draft>) => setDraft((now) => ({ ...now, ...changes }));
+  const keep = () => setKept((now) => (index === null ? now : { ...now, [index]: { initial, draft } }));
+  return [draft, change, keep];
 }

@@ -38,15 +38,19 @@ test('without a current model only another one is offered, and after a restore t
   await UserSettingsService.saveInferenceSettings(ENGINE);
 });
 
-test('a damaged model is called so, and another one can be chosen', async () => {
+test.each([
+  ['the current engine', undefined, /^"cut.gguf" is damaged[^"]*$/],
+  ['a saved engine, which is named', 'veyra', /^"cut.gguf" is damaged.*\n\n.*"Poet"/],
+])('a damaged model of %s is called so, and another one can be chosen', async (_, attachedCharId, text) => {
   await phone.files.writeText('/documents/models/cut.gguf', 'GGUF\x03');
-  await UserSettingsService.saveSetting(SAVED_INFERENCE_SETTINGS, []);
-  const settings = { ...DEFAULT_INFERENCE_SETTINGS, modelPath: 'file:///documents/models/cut.gguf' };
-  await UserSettingsService.saveInferenceSettings(settings);
+  const settings = { ...saved, modelPath: 'file:///documents/models/cut.gguf', attachedCharId: null };
+  const engines = attachedCharId ? [{ ...settings, attachedCharId }] : [];
+  await UserSettingsService.saveSetting(SAVED_INFERENCE_SETTINGS, engines);
+  await UserSettingsService.saveInferenceSettings(attachedCharId ? ENGINE : settings);
   const session = new ChatSession({ params: await newChat(), onRequest: (request) => void requests.push(request) });
   await session.open();
   await vi.waitFor(() => expect(requests).toEqual([{ kind: 'replace', screen: 'InferenceSettingsScreen' }]));
   await session.close();
-  expect(alerts.mock.calls).toEqual([['Model error', expect.stringMatching(/^"cut.gguf" is damaged/)]]);
+  expect(alerts.mock.calls).toEqual([['Model error', expect.stringMatching(text)]]);
   await UserSettingsService.saveInferenceSettings(ENGINE);
 });

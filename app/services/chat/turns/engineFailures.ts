@@ -6,7 +6,7 @@ import { ask } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { getFilenameWithExtFromPath } from '../../utils/paths.ts';
 import type { ChatCore } from './ChatCore.ts';
-import { offerModel } from './missingModel.ts';
+import { aboutEngine, offerModel } from './missingModel.ts';
 import { shareReplLog } from './shareReplLog.ts';
 
 const DAMAGED = /file is damaged|no GGUF file/;
@@ -88,9 +88,12 @@ export function alertEngineError(
     .catch((error) => core.alert('Error starting REPL', error));
 }
 
-function alertInvalidModel(core: ChatCore, report: string, modelPath: string): void {
+async function alertInvalidModel(core: ChatCore, report: string, modelPath: string): Promise<void> {
   if (DAMAGED.test(report)) {
-    core.alert('Model error', damagedModel(getFilenameWithExtFromPath(shownPath(modelPath))));
+    const damaged = damagedModel(getFilenameWithExtFromPath(shownPath(modelPath)));
+    // Choosing another current engine wouldn't help this character.
+    const substitute = await core.engine.client.findSubstitute?.();
+    core.alert('Model error', substitute ? `${damaged}\n\n${aboutEngine(substitute)}` : damaged);
   } else if (OLD_QUANTS.some((quant) => report.includes(quant))) {
     core.alert('Model error', `${t(OLD_QUANT)}\n\n${t('Error:')} ${report}`);
   } else {

@@ -4,6 +4,7 @@ import { wasNotRestored } from '../../engines/missingModels.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { getFilenameWithExtFromPath } from '../../utils/paths.ts';
 import type { ChatCore } from './ChatCore.ts';
+import type { Substitute } from './ChatEngine.ts';
 
 const NOT_HERE = "This model isn't on this computer:";
 
@@ -29,6 +30,9 @@ export async function offerModel(core: ChatCore, path: string, goOn: () => Promi
   if (!core.isClosed) await goOn();
 }
 
+export const aboutEngine = ({ savedEngine }: Substitute) =>
+  t('This character uses the saved engine "{{name}}".', { name: savedEngine });
+
 /** Undefined when the user wants nothing now. */
 async function askForWish(
   core: ChatCore,
@@ -38,9 +42,7 @@ async function askForWish(
   const substitute = await core.engine.client.findSubstitute?.();
   const file = getFilenameWithExtFromPath(shownPath(path));
   const title = (await wasNotRestored(path)) ? "Models aren't part of a backup" : 'The model is missing';
-  const about = substitute
-    ? `${t('This character uses the saved engine "{{name}}".', { name: substitute.savedEngine })} `
-    : '';
+  const about = substitute ? `${aboutEngine(substitute)} ` : '';
   const others = substitute?.name ? [t('Use {{name}} instead', { name: substitute.name })] : [];
   const pressed = await core.ask(title, `${about}${t(NOT_HERE)} ${file}`, ['Cancel', way, ...others]);
   if (pressed === 1) return 'model';

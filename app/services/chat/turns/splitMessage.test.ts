@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { EXAONE_PROMPT } from '../../../models/promptFormats.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { parseStreamingFlatJSON } from './parseStreamingFlatJSON.ts';
-import { type MessageParts, type SplitOptions, splitMessage } from './splitMessage.ts';
+import { type MessageParts, type SplitOptions, splitMessage, startsWithThinking } from './splitMessage.ts';
 
 const record = (entries: Record<string, string>) => new Map(Object.entries(entries));
 
@@ -60,4 +62,10 @@ test.each<[text: string, entries: Record<string, string>]>([
   ['nothing', {}],
 ])('the record %s', (text, entries) => {
   expect([...parseStreamingFlatJSON(text)]).toEqual(Object.entries(entries));
+});
+
+test('only a model on this device begins in the thought that its format opens', () => {
+  const engine = { ...DEFAULT_INFERENCE_SETTINGS, promptSettings: EXAONE_PROMPT };
+  expect(startsWithThinking('Hello', true, engine)).toBe(true);
+  expect(startsWithThinking('Hello', true, { ...engine, type: 'veyra-cloud' })).toBe(false);
 });

@@ -87,9 +87,12 @@ function readChannels(parts: MessageParts): void {
   if (final !== undefined) parts.isReasoningDone = true;
 }
 
-/** Its prompt format opens a "<thought>" before each reply: the reply itself holds only the closing tag. */
-export const beginsInThought = ({ promptSettings }: Pick<InferenceSettings, 'promptSettings'>): boolean =>
-  promptSettings.sys_prompt_start.includes('[|system|]');
+/**
+ * Its prompt format opens a "<thought>" before each reply: the reply itself holds only the closing tag. Servers don't get
+ * the format, which may be left from an engine before.
+ */
+export const beginsInThought = ({ type, promptSettings }: Pick<InferenceSettings, 'type' | 'promptSettings'>) =>
+  type === 'local' && promptSettings.sys_prompt_start.includes('[|system|]');
 
 /** Earlier messages may come from another engine. */
 export const startsWithThinking = (text: string, isGrowing: boolean, engine: InferenceSettings): boolean =>
