@@ -1,8 +1,10 @@
 import { Suspense } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
+import { ErrorBoundary } from '../components/layout/ErrorBoundary.tsx';
 import { lazyScreen } from '../components/navigation/lazyScreen.tsx';
 import type { Target } from '../components/navigation/routes.ts';
+import { jsExceptionHandler } from '../services/startup/crashLog.ts';
 
 const shared = createStore<{ text?: string }>(() => ({}));
 
@@ -18,12 +20,19 @@ export function SharedText({ navigate }: { navigate: (target: Target) => void })
   const { text } = useStore(shared);
   if (!text) return null;
   return (
-    <Suspense>
-      <QuickActions
-        text={text}
-        onClose={() => setSharedText(undefined)}
-        onChat={(params) => navigate({ screen: 'ChatScreen', params })}
-      />
-    </Suspense>
+    <ErrorBoundary onFailure={tellAndClose} fallback={() => null}>
+      <Suspense>
+        <QuickActions
+          text={text}
+          onClose={() => setSharedText(undefined)}
+          onChat={(params) => navigate({ screen: 'ChatScreen', params })}
+        />
+      </Suspense>
+    </ErrorBoundary>
   );
+}
+
+function tellAndClose(error: Error): void {
+  jsExceptionHandler(error, true);
+  setSharedText(undefined);
 }

@@ -6,9 +6,11 @@ import { useStore } from 'zustand';
 import { colour, radius } from '../../design/theme.ts';
 import { showAssistantButton } from '../../phone/page/incomingRequests.ts';
 import { useGlobalState } from '../components/GlobalState.tsx';
+import { ErrorBoundary } from '../components/layout/ErrorBoundary.tsx';
 import type { DrawerRoutes } from '../components/navigation/routes.ts';
 import { t } from '../i18n/translation.ts';
 import { appLock } from '../services/startup/AppLock.ts';
+import { logCrashToFile } from '../services/startup/crashLog.ts';
 import { StartUp } from '../services/startup/StartUp.ts';
 import type { StartUpState } from '../services/startup/StartUpState.ts';
 import { tell } from '../services/utils/alerts.ts';
@@ -66,7 +68,9 @@ function Place({ state, children }: { state: StartUpState; children: ReactNode }
     <>
       <Screens {...loaded} />
       <SharedText navigate={navigate} />
-      <Suspense>{children}</Suspense>
+      <ErrorBoundary onFailure={logCrashToFile} fallback={() => null}>
+        <Suspense>{children}</Suspense>
+      </ErrorBoundary>
     </>
   );
 }

@@ -1,4 +1,4 @@
-import { type ComponentType, use } from 'react';
+import { type ComponentType, use, useEffect } from 'react';
 
 /**
  * A screen whose code is loaded on its first visit, or earlier with `preload()`.
@@ -7,6 +7,8 @@ import { type ComponentType, use } from 'react';
 export function lazyScreen<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
   let Loaded: ComponentType<Props> | undefined;
   let loading: Promise<void> | undefined;
+  /** Gives the error of a failure. React renders the screen again after it: a new load each time would never end. */
+  let awaited: Promise<unknown> | undefined;
   const preload = () => {
     loading ??= load().then(
       (module) => {
@@ -19,10 +21,26 @@ export function lazyScreen<Props extends object>(load: () => Promise<{ default: 
     );
     return loading;
   };
+  const wait = () => {
+    awaited ??= preload().catch((error: unknown) => error);
+    return awaited;
+  };
+  const forget = () => {
+    awaited = undefined;
+  };
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each screen, at module level.
   function Screen(props: Props) {
-    if (!Loaded) use(preload());
-    return Loaded ? <Loaded {...props} /> : null;
+    const error = Loaded ? undefined : use(wait());
+    return Loaded ? <Loaded {...props} /> : <Failure error={error} onGone={forget} />;
   }
   return Object.assign(Screen, { preload });
+}
+
+/** Fails in the error boundary around it. When that renders the screen again, the code is loaded anew. */
+function Failure({ error, onGone }: { error: unknown; onGone: () => void }) {
+  useEffect(() => onGone, [onGone]);
+  useEffect(() => {
+    throw error;
+  }, [error]);
+  return null;
 }
