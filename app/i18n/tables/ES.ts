@@ -2954,6 +2954,12 @@ export const ES: TranslationTable = {
   'The picture could not be described: the model that sees it stopped.':
     'No se pudo describir la imagen: el modelo que la ve se detuvo.',
   'There is not enough memory for this picture.': 'No hay memoria suficiente para esta imagen.',
+  'This picture is too large to be enlarged.': 'Esta imagen es demasiado grande para ampliarla.',
+  "The vision model doesn't fit the language model.": 'El modelo de visión no es compatible con el modelo de lenguaje.',
+  'The model {{file}} is damaged. Try to install it again.':
+    'El modelo {{file}} está dañado. Prueba a instalarlo de nuevo.',
+  'LiteRT-LM models (.litertlm) need a phone with their own engine. Choose a GGUF model here.':
+    'Los modelos LiteRT-LM (.litertlm) necesitan un teléfono con su propio motor. Elige aquí un modelo GGUF.',
   'The browser refused to copy the text.': 'El navegador no permitió copiar el texto.',
   'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
     'Para leer páginas web hace falta Chromium, Chrome o Edge en este ordenador, y no se encontró ninguno',

@@ -2966,6 +2966,12 @@ export const FR: TranslationTable = {
   'The picture could not be described: the model that sees it stopped.':
     'L’image n’a pas pu être décrite : le modèle qui la voit s’est arrêté.',
   'There is not enough memory for this picture.': 'Il n’y a pas assez de mémoire pour cette image.',
+  'This picture is too large to be enlarged.': 'Cette image est trop grande pour être agrandie.',
+  "The vision model doesn't fit the language model.": 'Le modèle de vision ne correspond pas au modèle de langage.',
+  'The model {{file}} is damaged. Try to install it again.':
+    'Le modèle {{file}} est endommagé. Essaie de le réinstaller.',
+  'LiteRT-LM models (.litertlm) need a phone with their own engine. Choose a GGUF model here.':
+    'Les modèles LiteRT-LM (.litertlm) ont besoin d’un téléphone avec leur propre moteur. Choisis ici un modèle GGUF.',
   'The browser refused to copy the text.': 'Le navigateur a refusé de copier le texte.',
   'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
     'Pour lire des pages web, il faut Chromium, Chrome ou Edge sur cet ordinateur, et aucun n’a été trouvé',

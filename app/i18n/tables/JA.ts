@@ -2938,6 +2938,12 @@ export const JA: TranslationTable = {
   'The picture could not be described: the model that sees it stopped.':
     '画像を説明できませんでした：画像を見るモデルが停止しました。',
   'There is not enough memory for this picture.': 'この画像にはメモリが足りません。',
+  'This picture is too large to be enlarged.': 'この画像は大きすぎて、これ以上拡大できません。',
+  "The vision model doesn't fit the language model.": '画像認識モデルが言語モデルに合っていません。',
+  'The model {{file}} is damaged. Try to install it again.':
+    'モデル{{file}}が壊れています。もう一度インストールしてみてください。',
+  'LiteRT-LM models (.litertlm) need a phone with their own engine. Choose a GGUF model here.':
+    'LiteRT-LMモデル（.litertlm）には、専用エンジンのあるスマートフォンが必要です。ここではGGUFモデルを選んでください。',
   'The browser refused to copy the text.': 'ブラウザーがテキストのコピーを拒否しました。',
   'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
     'ウェブページを読むには、このコンピューターに Chromium、Chrome、Edge のいずれかが必要ですが、見つかりませんでした',

@@ -2914,6 +2914,11 @@ export const KO: TranslationTable = {
   'The picture could not be described: the model that sees it stopped.':
     '이미지를 설명하지 못했어요: 이미지를 보는 모델이 멈췄어요.',
   'There is not enough memory for this picture.': '이 이미지를 처리할 메모리가 부족해요.',
+  'This picture is too large to be enlarged.': '이미지가 너무 커서 확대할 수 없어요.',
+  "The vision model doesn't fit the language model.": '비전 모델이 언어 모델과 맞지 않아요.',
+  'The model {{file}} is damaged. Try to install it again.': '모델 {{file}}이(가) 손상되었어요. 다시 설치해 보세요.',
+  'LiteRT-LM models (.litertlm) need a phone with their own engine. Choose a GGUF model here.':
+    'LiteRT-LM 모델(.litertlm)은 전용 엔진이 있는 휴대폰이 필요해요. 여기서는 GGUF 모델을 선택하세요.',
   'The browser refused to copy the text.': '브라우저가 텍스트 복사를 거부했어요.',
   'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
     '웹페이지를 읽으려면 이 컴퓨터에 Chromium, Chrome 또는 Edge가 필요한데, 찾을 수 없어요',

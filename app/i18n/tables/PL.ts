@@ -2936,6 +2936,12 @@ export const PL: TranslationTable = {
   'The picture could not be described: the model that sees it stopped.':
     'Nie udało się opisać obrazu: model, który go ogląda, przestał działać.',
   'There is not enough memory for this picture.': 'Za mało pamięci na ten obraz.',
+  'This picture is too large to be enlarged.': 'Ten obraz jest za duży, żeby go powiększyć.',
+  "The vision model doesn't fit the language model.": 'Model wizyjny nie pasuje do modelu językowego.',
+  'The model {{file}} is damaged. Try to install it again.':
+    'Model {{file}} jest uszkodzony. Spróbuj zainstalować go ponownie.',
+  'LiteRT-LM models (.litertlm) need a phone with their own engine. Choose a GGUF model here.':
+    'Modele LiteRT-LM (.litertlm) wymagają telefonu z własnym silnikiem. Wybierz tu model GGUF.',
   'The browser refused to copy the text.': 'Przeglądarka nie pozwoliła skopiować tekstu.',
   'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
     'Do czytania stron internetowych potrzebny jest na tym komputerze Chromium, Chrome lub Edge, a żadnego nie znaleziono',

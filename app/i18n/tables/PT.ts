@@ -2953,6 +2953,12 @@ export const PT: TranslationTable = {
   'The picture could not be described: the model that sees it stopped.':
     'Não foi possível descrever a imagem: o modelo que a vê parou.',
   'There is not enough memory for this picture.': 'Não há memória suficiente para esta imagem.',
+  'This picture is too large to be enlarged.': 'Esta imagem é grande demais para ser ampliada.',
+  "The vision model doesn't fit the language model.": 'O modelo de visão não é compatível com o modelo de linguagem.',
+  'The model {{file}} is damaged. Try to install it again.':
+    'O modelo {{file}} está danificado. Tente instalá-lo de novo.',
+  'LiteRT-LM models (.litertlm) need a phone with their own engine. Choose a GGUF model here.':
+    'Os modelos LiteRT-LM (.litertlm) precisam de um celular com o motor deles. Escolha aqui um modelo GGUF.',
   'The browser refused to copy the text.': 'O navegador não permitiu copiar o texto.',
   'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
     'Para ler páginas da web, é preciso ter o Chromium, o Chrome ou o Edge neste computador, e nenhum foi encontrado',

@@ -2936,6 +2936,12 @@ export const RU: TranslationTable = {
   'The picture could not be described: the model that sees it stopped.':
     'Не удалось описать картинку: модель, которая её видит, остановилась.',
   'There is not enough memory for this picture.': 'Для этой картинки не хватает памяти.',
+  'This picture is too large to be enlarged.': 'Это изображение слишком большое, чтобы его увеличить.',
+  "The vision model doesn't fit the language model.": 'Модель зрения не подходит к языковой модели.',
+  'The model {{file}} is damaged. Try to install it again.':
+    'Модель {{file}} повреждена. Попробуй установить её заново.',
+  'LiteRT-LM models (.litertlm) need a phone with their own engine. Choose a GGUF model here.':
+    'Моделям LiteRT-LM (.litertlm) нужен телефон с их собственным движком. Выбери здесь модель GGUF.',
   'The browser refused to copy the text.': 'Браузер не дал скопировать текст.',
   'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
     'Чтобы читать веб-страницы, на этом компьютере нужен Chromium, Chrome или Edge, но ни один не найден',

@@ -2936,6 +2936,11 @@ export const VI: TranslationTable = {
   'The picture could not be described: the model that sees it stopped.':
     'Không mô tả được ảnh: mô hình xem ảnh đã dừng.',
   'There is not enough memory for this picture.': 'Không đủ bộ nhớ cho ảnh này.',
+  'This picture is too large to be enlarged.': 'Ảnh này quá lớn, không thể phóng to thêm.',
+  "The vision model doesn't fit the language model.": 'Mô hình thị giác không khớp với mô hình ngôn ngữ.',
+  'The model {{file}} is damaged. Try to install it again.': 'Mô hình {{file}} bị hỏng. Hãy thử cài đặt lại.',
+  'LiteRT-LM models (.litertlm) need a phone with their own engine. Choose a GGUF model here.':
+    'Mô hình LiteRT-LM (.litertlm) cần điện thoại có bộ máy riêng của chúng. Ở đây hãy chọn mô hình GGUF.',
   'The browser refused to copy the text.': 'Trình duyệt không cho phép sao chép văn bản.',
   'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
     'Để đọc trang web, máy tính này cần có Chromium, Chrome hoặc Edge, nhưng không tìm thấy trình duyệt nào',

@@ -2860,6 +2860,11 @@ export const ZH: TranslationTable = {
   'The language model has stopped. Open the chat again to go on.': '语言模型已停止运行。请重新打开聊天以继续。',
   'The picture could not be described: the model that sees it stopped.': '无法描述图片：负责看图的模型已停止运行。',
   'There is not enough memory for this picture.': '内存不足，无法处理这张图片。',
+  'This picture is too large to be enlarged.': '这张图片太大，无法再放大。',
+  "The vision model doesn't fit the language model.": '视觉模型与语言模型不匹配。',
+  'The model {{file}} is damaged. Try to install it again.': '模型 {{file}} 已损坏。请尝试重新安装。',
+  'LiteRT-LM models (.litertlm) need a phone with their own engine. Choose a GGUF model here.':
+    'LiteRT-LM 模型（.litertlm）需要带有专用引擎的手机。请在这里选择 GGUF 模型。',
   'The browser refused to copy the text.': '浏览器拒绝复制文本。',
   'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found':
     '读取网页需要这台电脑上装有 Chromium、Chrome 或 Edge，但一个也没找到',

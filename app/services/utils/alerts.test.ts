@@ -18,6 +18,10 @@ test.each([
   ['No space left', 'Il n’y a plus de place'],
   ['tiny.gguf does not exist', 'tiny.gguf n’existe pas'],
   ['The archive is damaged: a/b.txt', 'L’archive est endommagée: a/b.txt'],
+  [
+    'The model /a/b_c.onnx is damaged. Try to install it again.',
+    'Le modèle /a/b_c.onnx est endommagé. Essaie de le réinstaller.',
+  ],
   ['401 Go away', '401 Go away'],
   ['It took too long.', 'It took too long.'],
 ])('"%s" is told as "%s"', (message, told) => expect(translateError(new Error(message))).toBe(told));

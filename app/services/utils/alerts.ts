@@ -54,6 +54,10 @@ const DEVICE_FAILURES = [
   'The language model has stopped. Open the chat again to go on.',
   'The picture could not be described: the model that sees it stopped.',
   'There is not enough memory for this picture.',
+  'This picture is too large to be enlarged.',
+  "The vision model doesn't fit the language model.",
+  'The model {{file}} is damaged. Try to install it again.',
+  'LiteRT-LM models (.litertlm) need a phone with their own engine. Choose a GGUF model here.',
   'The browser refused to copy the text.',
   'Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found',
 ];

@@ -31,6 +31,9 @@ test.each([
   ['Party on Saturday from 8 pm to 2', '2 20:00', '3 02:00'],
   ['Meeting on 5 January from 2 to 3', '5 14:00', '5 15:00'],
   ['Réunion le 5 janvier de 14h à 15h30', '5 14:00', '5 15:30', 'fr'],
+  ['Spotkanie 5. stycznia od 14 do 15', '5 14:00', '5 15:00', 'pl'],
+  ['Dodaj do kalendarza dentystę 15.01. o 16', '15 16:00', null, 'pl'],
+  ['Erinnere mich am 5.1. um 9', '5 09:00', null, 'de'],
   ['Reunião no dia 5 de janeiro das 14h às 15h', '5 14:00', '5 15:00', 'pt'],
   ["Mum's birthday on 5 January", '5', null],
   ['Holiday 22-26 March', '22', '26 00:00'],
@@ -87,16 +90,20 @@ test.each([
 
 test.each([
   ['en', ['It lasts till ten', 'I got up at 7', "It's 5 km", 'She is 8'], ['eight, my dear']],
-  ['de', ['Ich habe 8 Stunden geschlafen', 'Das kostet 5 €', 'Ich bin um 7 aufgestanden'], ['um 8 bitte']],
-  ['es', ['Dormí hasta las 10', 'Está a 5 km', 'Me desperté a las 7'], ['digamos a las 8']],
+  [
+    'de',
+    ['Ich habe 8 Stunden geschlafen', 'Das kostet 5 €', 'Ich bin um 7 aufgestanden'],
+    ['um 8 bitte', 'um 8 reicht'],
+  ],
+  ['es', ['Dormí hasta las 10', 'Está a 5 km', 'Me desperté a las 7'], ['digamos a las 8', 'como a las 8, porfa']],
   ['fr', ["J'ai dormi 8 heures", 'On a attendu deux heures', 'C’est à 5 km'], ['à 8h, merci mon cœur']],
-  ['ja', ['8時間寝た', '映画は10時まで続く', '今8時だよ'], ['8時でお願いします']],
+  ['ja', ['8時間寝た', '映画は10時まで続く', '今8時だよ'], ['8時でお願いします', '8時にしようかな']],
   ['ko', ['8시간 잤어', '영화는 10시까지야', '지금 8시야'], ['8시요']],
-  ['pl', ['Spałam do dziesiątej', 'To 5 km', 'Wstałam o 7'], ['może o 8, kochanie']],
+  ['pl', ['Spałam do dziesiątej', 'To 5 km', 'Wstałam o 7'], ['może o 8, kochanie', 'o 8, jak zwykle']],
   ['pt', ['Dormi 8 horas', 'Fica a 5 km', 'Acordei às 7'], ['às 8, obrigada']],
   ['ru', ['Я спал 8 часов', 'Фильм идёт до десяти', 'Ему 8 лет'], ['давай в 8']],
-  ['vi', ['Tôi ngủ đến 10 giờ', 'Cách đây 5 km', 'Nó 8 tuổi'], ['8 giờ nhé em yêu']],
-  ['zh', ['我睡了8个小时', '电影到十点', '现在8点'], ['那就8点吧,谢谢']],
+  ['vi', ['Tôi ngủ đến 10 giờ', 'Cách đây 5 km', 'Nó 8 tuổi'], ['8 giờ nhé em yêu', 'dời lại 8 giờ']],
+  ['zh', ['我睡了8个小时', '电影到十点', '现在8点'], ['那就8点吧,谢谢', '大概8点左右']],
 ])('in "%s", %j answers no "When?", but %j does', async (language, told, answers) => {
   const says = (text: string, isAnswer = true) => isMostlyTime({ text, language, isAnswer });
   expect(told.filter((text) => says(text) || says(text, false))).toEqual([]);

@@ -667,7 +667,8 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       'pierwsza|pierwszej druga|drugiej trzecia|trzeciej czwarta|czwartej piata|piatej szosta|szostej siodma|siodmej osma|osmej dziewiata|dziewiatej dziesiata|dziesiatej jedenasta|jedenastej dwunasta|dwunastej trzynasta|trzynastej czternasta|czternastej pietnasta|pietnastej szesnasta|szesnastej siedemnasta|siedemnastej osiemnasta|osiemnastej dziewietnasta|dziewietnastej dwudziesta|dwudziestej',
     weekdays:
       'niedziela|niedziele|niedzieli poniedzialek|poniedzialku wtorek|wtorku sroda|srode|srody czwartek|czwartku piatek|piatku sobota|sobote|soboty',
-    months: 'stycznia lutego marca kwietnia maja czerwca lipca sierpnia wrzesnia pazdziernika listopada grudnia',
+    months:
+      'stycznia|._stycznia lutego|._lutego marca|._marca kwietnia|._kwietnia maja|._maja czerwca|._czerwca lipca|._lipca sierpnia|._sierpnia wrzesnia|._wrzesnia pazdziernika|._pazdziernika listopada|._listopada grudnia|._grudnia',
     dateOrder: 'day first',
     hasDottedDates: true,
   },

@@ -9,14 +9,14 @@ const FILLERS = new Set(
   i i'd i'll in instead is it it's just let let's like love make maybe me my need nice no not of ok okay on perfect
   perhaps please pls rather ring said say set so sounds sure thank thanks that that's the then think this to too uh uhm um
   up wake want we well will works would wrong yeah yep yes you
-  bien bueno creo cariño está pues decir digamos gracias pon ponla ponlo ponme quise sí vale
+  bien bueno como creo cariño está pues decir digamos gracias pon ponla ponlo ponme porfa quise sí siempre vale
   alors bon ça cœur disons euh ira je mets merci mettre mon oui pas pense voulais dire
-  bitte danke daraus draus ich ja mach meinte nicht sagen sondern wir ändere
+  besten bitte danke daraus draus erst ich ja mach meinte nicht passt reicht sagen sondern vielleicht wir ändere
   acho amor bom digamos dizer então obrigada obrigado pode quis que ser sim
-  bedzie będzie dobrze dzieki dziekuje dziękuję dzięki jeśli kochanie miałam miałem moze można może myśli myślę poproszę
-  powiedzmy tak że
+  bedzie będzie chyba dobrze dzieki dziekuje dziękuję dzięki gdzieś jak jeśli kochanie kurczę miałam miałem moze można może
+  myśli myślę najlepiej najpóźniej niech poproszę powiedzmy sumie tak wolałabym wolałbym wolę wystarczy zwykle że
   а виду давай давайте да дорогая дорогой думаю если имел имела можно не скажем спасибо будет хм хорошо я
-  chắc cảm dạ đi được đổi là nghĩ thành thôi vâng yêu ơn ạ ừ ừm
+  bằng chắc cho chuyển cảm cơ dạ dời đi được đổi khi là lại muộn mọi nghĩ nhất nhầm như sang thay thành thôi vâng yêu ơn ạ ừ ừm
   고마워 그럼 네 돼 부탁해 부탁해요 시면 시요 음 응 정도 좋겠어 주세요 해 해요 해주세요 해줘`.split(/\s+/),
 );
 /**
@@ -24,7 +24,7 @@ const FILLERS = new Set(
  * take long to find that a long text has another word.
  */
 const JOINED_FILLERS =
-  /^(?:お願い|します|して|ください|ありがとう|えっと|と思う|じゃあ?|はい|うん|いい|かな|す|だ|で|ね|よ|が|な|那|谢谢|可以|吗|好的|好|嗯|行|我?想|亲爱)+$/;
+  /^(?:お願い|します|して|し|ください|くれる|くれない|頼む|頼みます|遅くて|ありがとう|えっと|と思う|じゃあ?|はい|うん|いい|かな|す|だ|で|ね|よ|が|な|那|谢谢|可以|吗|好的|好|嗯|行|就|大概|大约|左右|差不多|我?想|亲爱)+$/;
 
 const WORDS = /[\p{L}\p{M}'’]+/gu;
 

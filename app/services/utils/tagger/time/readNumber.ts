@@ -4,6 +4,8 @@ import type { TimeWords } from './TIME_WORDS.ts';
 const DATE = /(\d{4})-(\d\d?)-(\d\d?)|(\d\d?)([./])(\d\d?)\5(\d{4})(?!\d)/y;
 const CLOCK = /(\d\d?)(?::| ?h ?|時|点|點)([0-5]\d)(?::\d\d)?(?![\d:]|分|分钟)/y;
 const PAIR = /(\d\d?)([./])(\d\d?)(?![\d/]|\.\d)/y;
+/** "Am 5.1. um 9": the last dot ends no sentence. */
+const DOTTED_DATE = /([0-3]?\d)\.(0?[1-9]|1[0-2])\.(?!\d)/y;
 const PART = /(\d+)[.,](\d+)/y;
 const ORDINAL = /(\d\d?)(?:st|nd|rd|th|er|º|ª|-?го|-?ого|-?go|-?ego|-?е)(?!\p{L})/uy;
 const MILITARY = /0\d[0-5]\d(?!\d)/y;
@@ -41,6 +43,9 @@ export function readNumber(text: string, at: number, words: TimeWords, before = 
   // "Le film dure 2h30."
   if (time && before === 'x' && Number(time[1]) < 6 && time[0]?.includes('h')) return make('x', 0, time[0].length);
   if (time) return clock(time[1] ?? '', time[2] ?? '', time[0]?.length ?? 0);
+  // Not in "at 8.10."
+  const dotted = words.hasDottedDates && !/[aeo]/.test(before) && match(DOTTED_DATE);
+  if (dotted) return make('E', monthAndDay(dotted[1] ?? '', dotted[2] ?? '', words), dotted[0]?.length ?? 0);
   const pair = match(PAIR);
   if (pair) {
     const [whole = '', first = '', mark, second = ''] = pair;
