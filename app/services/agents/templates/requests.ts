@@ -77,7 +77,7 @@ export const NOTE_REQUEST = pattern(
   `(?:make|take|write|create|add|save|start|keep|jot|put|remember|new|do|${WANT})\\s+(?!note of\\b)${words(4, 'to\\b', 'e-?mails?\\b', 'messages?\\b', 'texts?\\b')}notes?\\b`,
   'note(?:\\s*:|\\s+(?:that|down|to self|this)\\b)',
   '(?:(?:write|put) (?:this|that|it|these)|jot(?: (?:this|that|it))?) down\\b',
-  'write down(?: (?:that|this)\\b|:)',
+  'write down\\b',
 );
 
 const MAIL = 'e?-?m[ai]{2}ls?\\b';
@@ -133,7 +133,7 @@ export const EVENT_REQUEST = pattern(
 
 /** What no agent does: "Send it to Tom as well", "Tell my boss that I'm ill", "Add butter to that list". */
 export const OTHER_DEED = pattern(
-  '(?:send|forward|e-?mail|text) (?:it|that|this|them) to (?!me\\b|us\\b)\\w',
+  '(?:send|forward|e-?mail|text) (?:it|that|this|them)\\b(?!(?: to)? (?:me|us)\\b)',
   "(?:tell|inform) my \\S+ (?:that|to|i|i'm|i'll|we|we're|about)\\b",
   'let my \\S+ know\\b',
   `(?:add|put|write) ${words(6)}(?:to|on|onto) (?:that|this|the|my|our) (?:\\S+ )?list\\b`,

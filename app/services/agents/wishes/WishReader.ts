@@ -1,7 +1,7 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
-import { askForTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
+import { askForTime, namesAnyTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
 import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
 import type { Agent } from '../Agent.ts';
 import { findTimeOnce } from '../findTimeOnce.ts';
@@ -42,7 +42,8 @@ const CALENDAR =
   /calend[aá]ri|calendrier|agenda|kalend[ae]r|календар|(?<!du )lịch(?! s[ửự])|カレンダー|캘린더|달력|日[历曆程]/i;
 /** Shows whether only the time is missing. */
 const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
-const ONLY_NUMBER = /^[\s\p{P}]*\d+[\s\p{P}]*$/u;
+/** "8h", which alone may also be a length. */
+const HOURS = /\d ?h/i;
 
 /** "Schedule dinner at 7 and remind me 2 hours before" is one wish. */
 const OWN_REMINDER = /\bremind (?:me|us) [^.!?]*\b(?:before|earlier|ahead)\b/i;
@@ -92,18 +93,20 @@ export class WishReader {
       return this.begin(text, chosen, candidates.filter(isOther), context);
     }
     if (!open && this.sinceSet > PATIENCE) return undefined;
-    // "What shall the note say?" "Next week." And of a meeting at 3: "How many people?" "8."
-    const isOther = open && (!open.agent.needsTime || (open.time?.isWholeDay === false && ONLY_NUMBER.test(text)));
+    // "What shall the note say?" "Next week." And of a meeting at 3: "How many people?" "About 8."
+    const hasHour = open?.time?.isWholeDay === false;
+    const isOther = open && (!open.agent.needsTime || (hasHour && !HOURS.test(text) && !(await namesAnyTime(text))));
     if (!isOther && (await saysOnlyWhen(text, open !== null))) return open ? this.complete(open, text) : 'what is set';
     if (!open) return undefined;
     const told = await askForTime(text);
     if (!open.call) {
-      if (open.patience < PATIENCE - 1) return undefined;
       // "When?" "Tomorrow after the meeting." The day counts, but the hour is still to be asked for.
       return told?.isWholeDay ? this.ask(answered(open, text)) : 'perhaps a time';
     }
     // "Schedule the dentist on Friday." "At what time?" "They expect me at 9."
     if (open.time?.isWholeDay && told?.isWholeDay === false) return this.complete(open, text);
+    // "What for?" "Actually 6:30, the traffic is awful."
+    if (!isOther && (await saysOnlyWhen(text, false))) return this.ask(open);
     // "What for?" "Gym."
     const words = `${open.words}\n${text}`;
     return meaningOf({ ...open, words }, { triggered: true, regexMatches: [], dateTime: open.time });

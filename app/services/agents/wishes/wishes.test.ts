@@ -231,6 +231,8 @@ test.each([
   'I deleted it, set a new one for 8',
   'and the same on Friday',
   'Actually no alarm needed',
+  'pm of course',
+  '7:30, the train is late',
   'I don’t need the alarm any more',
   'never mind',
 ])('"%s" sets nothing, and brings the cards of what is set', async (text) => {
@@ -269,6 +271,7 @@ test('"At 8" corrects the hour while the model asks something else, but "8" may 
   for (const [text, when] of [
     ['At 8', at(4, 8)],
     ['8', at(4, 7)],
+    ['about 8', at(4, 7)],
     ['8:30 train', at(4, 7)],
   ] as const) {
     await hear('Set an alarm for 7 on Monday');
@@ -278,6 +281,19 @@ test('"At 8" corrects the hour while the model asks something else, but "8" may 
     expect((await alarms()).at(-1)?.[1]).toBe(when);
   }
 });
+
+test.each(['Actually 6:30, the traffic is awful', 'Work. Oh, and make it 6:30'])(
+  '"%s" instead of an answer sets no alarm for the old hour',
+  async (text) => {
+    const { hear, answer } = await openChat();
+    await hear('Set an alarm for 7 on Monday');
+    await answer('What is it for?');
+    expect((await hear(text)).output).toMatch(/should ask when/);
+    await hear('6:30');
+    await answer('{"name": "set-alarm", "arguments": {}}');
+    expect(await alarms()).toEqual([['Alarm', at(4, 6, 30)]]);
+  },
+);
 
 test.each([
   ['fr', 'Réveille-moi lundi à 7h', '8h', at(4, 8)],
@@ -386,7 +402,7 @@ test('a wish without a time waits for five messages, and only for one that says 
   expect((await answer('When?')).results).toEqual([]);
   // It may mean an answer, like "As soon as I'm home", of which the model must promise nothing.
   expect((await hear('Never did I sleep so badly, my sister arrives at 5 pm')).output).toMatch(STILL_NOT_SET);
-  expect((await hear('hm, let me think')).results).toEqual([]);
+  expect((await hear('before 9')).output).toMatch(STILL_NOT_SET);
   expect((await hear('8')).output).toContain('id: set-alarm');
   await answer('{"name": "set-alarm", "arguments": {}}');
   expect(await alarms()).toEqual([['Alarm', at(2, 8)]]);

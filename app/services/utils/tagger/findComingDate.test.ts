@@ -4,7 +4,7 @@ import sentences from '../../../../tests/fixtures/times.json' with { type: 'json
 import { findComingDate } from './findComingDate.ts';
 import { findPastDate } from './findPastDate.ts';
 import { isMostlyTime } from './time/isMostlyTime.ts';
-import { readMinutesBefore, readTime, type Said } from './time/readTime.ts';
+import { readLength, readMinutesBefore, readTime, type Said } from './time/readTime.ts';
 
 const FRIDAY_EVENING = new Date(2027, 0, 1, 20, 30);
 const before = (wish: string): Said[] => [{ text: wish, at: FRIDAY_EVENING.getTime() }];
@@ -47,6 +47,15 @@ test.each([
   ['Remind me tomorrow to book a table for Saturday at 7 pm', '2', null],
   ['I got up at 10, tomorrow wake me at 7', '2 07:00', null],
   ['Tôi ngủ đến 10 giờ, mai gọi tôi dậy lúc 7 giờ', '2 07:00', null, 'vi'],
+  // When something else happens is not when the alarm shall ring.
+  ['My flight leaves at 9 tomorrow. Wake me up in time', '2', null],
+  ['Remind me before I leave at 9 tomorrow to water the plants', '2', null],
+  ['Schedule dinner at 7 tomorrow and remind me 2 hours before', '2 17:00', null],
+  ['Yoga on Tuesdays at 6 pm', '5 18:00', null],
+  ['Yoga dienstags um 18 Uhr', '5 18:00', null, 'de'],
+  ['Joga we wtorki o 18', '5 18:00', null, 'pl'],
+  ['Ioga às terças às 18h', '5 18:00', null, 'pt'],
+  ['Йога по вторникам в 18:00', '5 18:00', null, 'ru'],
   ['Shall we meet next week?', undefined, null],
 ])('"%s" begins on the %s and ends on the %s', (text, start, end, language = 'en') => {
   const time = readTime({ text, language, now: FRIDAY_EVENING });
@@ -146,6 +155,8 @@ test('an answer completes a wish, and lengths of time are exact', () => {
   }
   expect(readMinutesBefore({ text: 'two hours before' })).toBe(120);
   expect(readMinutesBefore({ text: 'in 10 minutes' })).toBeNull();
+  expect(readLength({ text: 'Schedule a call tomorrow at 3 for 20 minutes' })).toBe(20);
+  expect(readLength({ text: 'Schedule a call in 2 hours and remind me 10 minutes before' })).toBeNull();
 });
 
 test('in a long text a wish at its end is found, and no text takes long', () => {

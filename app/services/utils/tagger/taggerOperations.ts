@@ -4,4 +4,4 @@ export { findNames } from './findNames.ts';
 export { findPastDate } from './findPastDate.ts';
 export { findWantedTool } from './time/findWantedTool.ts';
 export { isMostlyTime, namesTime } from './time/isMostlyTime.ts';
-export { readMinutesBefore, readTime } from './time/readTime.ts';
+export { readLength, readMinutesBefore, readTime } from './time/readTime.ts';

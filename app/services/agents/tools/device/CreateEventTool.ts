@@ -15,7 +15,6 @@ import { emailOf, findRecipients } from './recipients.ts';
 import { unquoted } from './unquoted.ts';
 
 const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
 const REMINDER_MINUTES = 5;
 /** An event that lasts the whole day reminds in the morning, not at midnight. */
 const MORNING_MINUTES = 9 * 60;
@@ -41,13 +40,14 @@ export class CreateEventTool extends Tool {
     const [reminder, earlier] = isWholeDay ? [MORNING_MINUTES, 0] : [0, REMINDER_MINUTES];
     const minutesBefore =
       (await readMinutesBefore(textOf(parameters.reminder_time))) ?? (await readMinutesBefore(words));
+    const length = await askTagger('readLength', { text: words, language: interfaceLanguage() });
     const offset = reminder - (minutesBefore ?? earlier);
     const isTooLate = !isWholeDay && start + offset * MINUTE <= Date.now();
     const event: CalendarEvent = {
       title,
       notes,
       start,
-      end: end?.getTime() ?? start + HOUR,
+      end: end?.getTime() ?? start + (length ?? 60) * MINUTE,
       allDay: isWholeDay,
       recurrence: await recurrenceOf(parameters),
       alarms: [{ relativeOffset: isTooLate ? 0 : offset }],

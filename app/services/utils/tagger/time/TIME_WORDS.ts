@@ -107,8 +107,8 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       i: 'in|within|in about|time|count|count down',
       L: 'from now|later|from today|from this moment',
       g: 'ago',
-      b: 'before|ahead of|prior to|in advance',
-      k: "o'clock|oclock|o clock|hundred hours",
+      b: 'before|beforehand|earlier|ahead of|prior to|in advance',
+      k: "o'clock|o'clock one|oclock|o clock|hundred hours",
       s: 'seconds|second|secs|sec',
       m: 'minutes|minute|mins|min',
       h: 'hours|hour|hrs|hr|h',
@@ -146,11 +146,11 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       J0: 'this month|the month',
       X: 'next',
       B: 'last|past',
-      P0: 'am|a.m.|a.m|a m',
-      P1: 'morning|in the morning|mornings',
+      P0: 'am|a.m.|a.m|a m|am one',
+      P1: 'morning|morning one|in the morning|mornings',
       P2: 'noon|midday|at noon|at midday|in the middle of the day',
-      P3: 'pm|p.m.|p.m|p m|afternoon|in the afternoon',
-      P4: 'evening|in the evening|evenings',
+      P3: 'pm|p.m.|p.m|p m|pm one|afternoon|afternoon one|in the afternoon',
+      P4: 'evening|evening one|in the evening|evenings',
       P5: 'night|at night|in the night',
       P6: 'midnight|at midnight',
       K: 'waking|wake me back up|wake me|wake me up|wake us|wake us up|get me up|get me out of bed|out of bed|wake-up call',
@@ -175,7 +175,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
     ordinals:
       'first - third fourth fifth sixth seventh eighth ninth tenth eleventh twelfth thirteenth fourteenth fifteenth sixteenth seventeenth eighteenth nineteenth twentieth',
     weekdays:
-      'sunday|on_sun monday|mon tuesday|tues|tue wednesday|weds|wed thursday|thurs|thur|thu friday|fri saturday|sat',
+      'sunday|sundays|on_sun monday|mondays|mon tuesday|tuesdays|tues|tue wednesday|wednesdays|weds|wed thursday|thursdays|thurs|thur|thu friday|fridays|fri saturday|saturdays|sat',
     months:
       'january|jan february|feb march|mar april|apr may june|jun july|jul august|aug september|sept|sep october|oct november|nov december|dec',
     hasDottedTimes: true,
@@ -259,7 +259,8 @@ export const TIME_WORDS: Record<string, TimeWords> = {
     },
     numbers:
       'null eins zwei drei vier funf sechs sieben acht neun zehn elf zwolf dreizehn vierzehn funfzehn sechzehn siebzehn achtzehn neunzehn zwanzig dreißig vierzig funfzig',
-    weekdays: 'sonntag montag dienstag mittwoch donnerstag freitag samstag|sonnabend',
+    weekdays:
+      'sonntag|sonntags montag|montags dienstag|dienstags mittwoch|mittwochs donnerstag|donnerstags freitag|freitags samstag|samstags|sonnabend|sonnabends',
     months:
       'januar|._januar februar|._februar marz|._marz april|._april mai|._mai juni|._juni juli|._juli august|._august september|._september oktober|._oktober november|._november dezember|._dezember',
     dateOrder: 'day first',
@@ -666,7 +667,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
     hours:
       'pierwsza|pierwszej druga|drugiej trzecia|trzeciej czwarta|czwartej piata|piatej szosta|szostej siodma|siodmej osma|osmej dziewiata|dziewiatej dziesiata|dziesiatej jedenasta|jedenastej dwunasta|dwunastej trzynasta|trzynastej czternasta|czternastej pietnasta|pietnastej szesnasta|szesnastej siedemnasta|siedemnastej osiemnasta|osiemnastej dziewietnasta|dziewietnastej dwudziesta|dwudziestej',
     weekdays:
-      'niedziela|niedziele|niedzieli poniedzialek|poniedzialku wtorek|wtorku sroda|srode|srody czwartek|czwartku piatek|piatku sobota|sobote|soboty',
+      'niedziela|niedziele|niedzieli poniedzialek|poniedzialku|poniedzialki wtorek|wtorku|wtorki sroda|srode|srody czwartek|czwartku|czwartki piatek|piatku|piatki sobota|sobote|soboty',
     months:
       'stycznia|._stycznia lutego|._lutego marca|._marca kwietnia|._kwietnia maja|._maja czerwca|._czerwca lipca|._lipca sierpnia|._sierpnia wrzesnia|._wrzesnia pazdziernika|._pazdziernika listopada|._listopada grudnia|._grudnia',
     dateOrder: 'day first',
@@ -750,7 +751,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
     numbers:
       'zero um|uma dois|duas três|tres quatro cinco seis sete oito nove dez onze doze treze quatorze|catorze quinze dezesseis|dezasseis dezessete|dezassete dezoito dezenove|dezanove vinte|vinte_e trinta|trinta_e quarenta|quarenta_e cinquenta|cinquenta_e',
     weekdays:
-      'domingo|domingos segunda-feira|segunda|segunda_feira terça-feira|terça|terça_feira|terca quarta-feira|quarta|quarta_feira quinta-feira|quinta|quinta_feira sexta-feira|sexta|sexta_feira sábado|sabado|sábados',
+      'domingo|domingos segunda-feira|segunda|segunda_feira|segundas|segundas-feiras terça-feira|terça|terça_feira|terças|terças-feiras|terca quarta-feira|quarta|quarta_feira|quartas|quartas-feiras quinta-feira|quinta|quinta_feira|quintas|quintas-feiras sexta-feira|sexta|sexta_feira|sextas|sextas-feiras sábado|sabado|sábados',
     months: 'janeiro fevereiro março|marco abril maio junho julho agosto setembro outubro novembro dezembro',
     lengthOrClock: 'horas|hora|h|hs|hrs',
     dateOrder: 'day first',
@@ -833,7 +834,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
     ordinals:
       'первого второго третьего четвертого пятого шестого седьмого восьмого девятого десятого одиннадцатого двенадцатого тринадцатого четырнадцатого пятнадцатого шестнадцатого семнадцатого восемнадцатого девятнадцатого двадцатого',
     weekdays:
-      'воскресенье понедельник|понедельника вторник|вторника среда|среду|среды четверг|четверга пятница|пятницу|пятницы суббота|субботу|субботы',
+      'воскресенье|воскресеньям понедельник|понедельника|понедельникам вторник|вторника|вторникам среда|среду|среды|средам четверг|четверга|четвергам пятница|пятницу|пятницы|пятницам суббота|субботу|субботы|субботам',
     months: 'января февраля марта апреля мая июня июля августа сентября октября ноября декабря',
     lengthOrClock: 'час|часа|часов|ч|дня',
     dateOrder: 'day first',

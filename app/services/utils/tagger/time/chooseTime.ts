@@ -7,6 +7,7 @@ export const isTimed = (time: FoundTime) => hasClock(time) || isPoint(time);
 
 /** Neither an unknown word, nor the end of a sentence, nor the beginning of what is to be remembered. */
 const JOINED = /^[^x;Z]*$/;
+const FEW_SIGNS = 20;
 
 /**
  * The time of the wish, not one inside what is to be remembered. A correction counts last. `wish` is the place of the
@@ -15,36 +16,42 @@ const JOINED = /^[^x;Z]*$/;
 export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wish: number): FoundTime | undefined {
   const codes = signs.map(({ code }) => code).join('');
   const minutesBefore = all.find((time) => time.minutesBefore)?.minutesBefore;
-  const isReminder = codes[wish] === 'R' && !minutesBefore;
+  const isAlarm = wish >= 0 && !minutesBefore;
   const times = corrected(
     all.filter((time) => !time.isPast && !time.minutesBefore && !isReplaced(time, codes)),
     codes,
   );
 
   const isJoined = (from: number, to: number, gap = JOINED) => gap.test(codes.slice(from, to));
+  /** For an alarm: "Before I leave at 5", "My train goes at 9. Wake me." */
+  const isOfEvent = ({ from, to }: FoundTime) =>
+    isAlarm &&
+    (/[bp][^,;AKR]*$/.test(codes.slice(Math.max(0, from - FEW_SIGNS), from)) ||
+      (codes[wish] !== 'A' && codes.slice(to, wish).includes(';')));
   /** "The 3 pm call", "tomorrow's meeting". */
-  const isOfThing = ({ from, to, end }: FoundTime) =>
-    !end &&
-    (/xfa?$/.test(codes.slice(0, from)) ||
-      (/fa?$/.test(codes.slice(0, from)) && 'xQ'.includes(codes[to] ?? '-')) ||
-      /^v[xQ]/.test(codes.slice(to, to + 2)));
+  const isOfThing = (time: FoundTime) =>
+    isOfEvent(time) ||
+    (!time.end &&
+      (/xfa?$/.test(codes.slice(0, time.from)) ||
+        (/fa?$/.test(codes.slice(0, time.from)) && 'xQ'.includes(codes[time.to] ?? '-')) ||
+        /^v[xQ]/.test(codes.slice(time.to, time.to + 2))));
 
   const last = wish < 0 ? undefined : times.findLast(({ to }) => to <= wish);
   const before = last && isJoined(last.to, wish) ? last : undefined;
   const next = wish < 0 ? undefined : times.find(({ from }) => from > wish);
-  // "Of the 4 pm call at 3:45".
-  const isOther = next && isOfThing(next) && times.some((time) => time.from > next.to && hasClock(time));
-  const behind = next && !isOther && isJoined(wish, next.from) ? next : undefined;
+  const behind = next && isJoined(wish, next.from) ? next : undefined;
   // "I got up at 10, tomorrow wake me at 7", but "at 9 remind me, at 3 I have a meeting".
   const isClose = behind && isJoined(wish, behind.from, /^[^,]*$/);
-  const near = [isClose ? behind : undefined, before, behind].find((time) => time && isTimed(time));
+  const near = [isClose ? behind : undefined, before, behind].find((time) => time && isTimed(time) && !isOfThing(time));
   const dayOf = (candidates: (FoundTime | undefined)[]) => candidates.find((time) => time?.days.length);
 
   const chosen = near ?? farTime();
   const ownDay = dayOf([behind, before]);
   // "Remind me tomorrow to book a table for Saturday at 7" names no hour for tomorrow.
-  if (!chosen || (!near && ownDay && chosen.days.length))
-    return ownDay ?? dayOf(times) ?? times.find((time) => !isTimed(time));
+  if (!chosen || (!near && ownDay && chosen.days.length)) {
+    const named = ownDay ?? dayOf(times) ?? times.find((time) => !isTimed(time));
+    return named && isTimed(named) ? { ...named, clock: undefined, end: undefined, part: undefined } : named;
+  }
   const time = { ...chosen, minutesBefore };
   if (time.days.length || time.minutesFromNow) return time;
   const day = near
@@ -54,20 +61,20 @@ export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wi
       ])
     : dayOf([behind, ...times.filter(isInSentence)]);
   // Nobody knows whether "about tomorrow's meeting at 9" means tomorrow.
-  if (isReminder && !near && day && day !== behind && isOfThing(day)) return day;
+  if (isAlarm && !near && day && day !== behind && isOfThing(day)) return day;
   return day ? { ...time, days: day.days, severalDays: day.severalDays, part: time.part ?? day.part } : time;
 
   function farTime(): FoundTime | undefined {
     const own = times.filter((time) => isTimed(time) && !isOfThing(time));
     const first = own.find(hasClock) ?? own[0];
-    if (!isReminder) return first ?? times.find(isTimed);
+    if (!isAlarm) return first ?? times.find(isTimed);
     // "Of the call at 6 at 5:45".
     const second = first && own.find(({ from }) => from > first.to && isJoined(first.to, from, /^[^x;,]*$/));
     return second ?? first;
   }
 
   function isInSentence({ from, to }: FoundTime): boolean {
-    if (!chosen || (isReminder && from > chosen.from)) return false;
+    if (!chosen || (isAlarm && from > chosen.from)) return false;
     return isJoined(Math.min(to, chosen.to), Math.max(from, chosen.from), /^[^;]*$/);
   }
 }

@@ -1,11 +1,11 @@
 import { isTimed } from './chooseTime.ts';
-import { findTimes } from './findTimes.ts';
+import { findTimes, PartOfDay } from './findTimes.ts';
 import type { Sign } from './readSigns.ts';
 import { signsOf, type TimeQuestion } from './readTime.ts';
 
 /** Words that change nothing about a time, in all languages: "Hm, let's say at 8, please." */
 const FILLERS = new Set(
-  `a about actually also an and around at be better but can could darling dear do fine for good great guess hm hmm honey how
+  `a about actually also an and around at be better but can could course darling dear do fine for good great guess hm hmm honey how
   i i'd i'll in instead is it it's just let let's like love make maybe me my need nice no not of ok okay on perfect
   perhaps please pls rather ring said say set so sounds sure thank thanks that that's the then think this to too uh uhm um
   up wake want we well will works would wrong yeah yep yes you
@@ -32,16 +32,28 @@ const WORDS = /[\p{L}\p{M}'’]+/gu;
 export const namesTime = (question: TimeQuestion): boolean =>
   findTimes(signsOf(question)).some(({ isPast }) => !isPast);
 
-/** Whether a text says nothing but a time: the answer to "When?", or else the correction of what is set. */
-export function isMostlyTime({ isAnswer, ...question }: TimeQuestion & { isAnswer: boolean }): boolean {
+const CLAUSE = /[.,;:!?…]\s|[。、，！？\n]/;
+
+/**
+ * Whether a text says nothing but a time: the answer to "When?", or else the correction of what is set. That one may have
+ * other parts too: "No, 6:30, the traffic is awful."
+ */
+export const isMostlyTime = ({ isAnswer, ...question }: TimeQuestion & { isAnswer: boolean }): boolean =>
+  (isAnswer ? [question.text] : question.text.split(CLAUSE)).some((text) => isTime({ ...question, text }, isAnswer));
+
+function isTime(question: TimeQuestion, isAnswer: boolean): boolean {
   const signs = signsOf(question);
   const times = findTimes(signs, 0).filter(({ isPast }) => !isPast);
   // "Until tomorrow", "à demain", but not "no, until tomorrow".
   const isFarewell = /^[^CV]*[et]D[^CV]*$/.test(signs.map(({ code }) => code).join(''));
+  // "Before 3" doesn't say when.
+  const isVague = times.some(({ from }) => 'bp'.includes(signs[from - 1]?.code ?? '-'));
   const isMeant = isAnswer
     ? // "2 heures" answers "When?" too, but must be asked about.
-      times.length > 0 || signs.some(({ isUnclear }) => isUnclear)
-    : times.some((time) => (isTimed(time) ? !time.isLength : time.days.length > 0 && !isFarewell));
+      (times.length > 0 && !isVague) || signs.some(({ isUnclear }) => isUnclear)
+    : times.some((time) =>
+        isTimed(time) ? !time.isLength : (time.days.length > 0 && !isFarewell) || time.part === PartOfDay.AFTERNOON,
+      );
   // "I slept 8 hours" is no answer, and "See you at 8" corrects nothing.
   const isOther = ({ code, value }: Sign) =>
     (code === 'x' && !(value > 1)) || (code === 'K' && value === 1) || 'QY'.includes(code);

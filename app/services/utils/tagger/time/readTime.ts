@@ -75,7 +75,7 @@ export function readTime(question: TimeQuestion): MeantTime | null {
     if (named) time = completed(countedFrom(new Date(message.at), named, now), time, isEnd, now);
   }
   if (!time) return null;
-  if (place < 0 && isDinner(time, signs)) time.part ??= PartOfDay.EVENING;
+  if ((place < 0 || time.minutesBefore) && isDinner(time, signs)) time.part ??= PartOfDay.EVENING;
   return momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', now);
 }
 
@@ -231,3 +231,7 @@ const atMinute = (day: Date, minutes: number) =>
 /** "10 minutes before" something. */
 export const readMinutesBefore = (question: TimeQuestion): number | null =>
   findTimes(signsOf(question)).find(({ minutesBefore }) => minutesBefore)?.minutesBefore ?? null;
+
+/** "A call at 3 for 20 minutes", "a 2 hour meeting". */
+export const readLength = (question: TimeQuestion): number | null =>
+  findTimes(signsOf(question), 0).find(({ isLength }) => isLength)?.minutesFromNow ?? null;
