@@ -16,7 +16,14 @@ export function InterimResults({ view }: { view: ChatView }) {
   const label = results.every(({ documentId }) => documentId) ? 'Remove file' : 'Close results';
   return (
     <ScrollView horizontal style={styles.strip} contentContainerStyle={styles.cards}>
-      <IconButton icon="ph:x" label={label} hasBackground onPress={() => void session.clearInterimResults()} />
+      {/* With the key, a double press on one doesn't press the other. */}
+      <IconButton
+        key={label}
+        icon="ph:x"
+        label={label}
+        hasBackground
+        onPress={() => void session.clearInterimResults()}
+      />
       {results.map((result, index) => (
         <ResultCard key={index} {...result} onOpen={(link) => session.openAgentInterimLink(link)} />
       ))}

@@ -8,3 +8,15 @@ export async function clearLLMCaches(): Promise<void> {
     if (await phone.files.exists(folder)) await deleteAllFilesInFolder(folder);
   }
 }
+
+/** A file with this ending says that a chat's state holds what was changed or deleted. */
+export const OUTDATED = '.outdated';
+
+/** At the start: the page was closed, or the computer went off, before the chat had gone on without it. */
+export async function deleteOutdatedStates(): Promise<void> {
+  for (const { path } of await phone.files.list(SESSIONS_LOCAL_FILE_PATH_BASE)) {
+    if (!path.endsWith(OUTDATED)) continue;
+    await phone.files.delete(path.slice(0, -OUTDATED.length));
+    await phone.files.delete(path);
+  }
+}

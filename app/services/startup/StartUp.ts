@@ -8,6 +8,7 @@ import { deleteOrphanedPictures } from '../characters/unusedPictures.ts';
 import { moveSharedDrafts } from '../chat/turns/moveSharedDrafts.ts';
 import { Database } from '../database/Database.ts';
 import { deviceEvents } from '../deviceEvents.ts';
+import { deleteOutdatedStates } from '../engines/clearLLMCaches.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
@@ -91,6 +92,7 @@ export class StartUp {
       makeStartFolders(),
       phone.downloads.configure({ notices: true, group: 'Downloads', log: true }),
     ]);
+    await deleteOutdatedStates().catch((error) => console.error('A changed chat is still in a cache:', error));
     if (await finishInterruptedRestore()) await restart();
     await moveSharedDrafts().catch((error) => console.error('Drafts of an earlier version were not moved:', error));
     inBackground(NotificationService.createNotificationChannels());

@@ -3,6 +3,7 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { newChat, open, requests, say, server } from '../../../../tests/support/chats.ts';
 import { standIn } from '../../../../tests/support/standIn.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
+import { PICKED_FILES } from '../../../config/folders.ts';
 import { Database } from '../../database/Database.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { deleteChat } from '../../history/storedChats.ts';
@@ -98,6 +99,25 @@ test('a document goes with its message, and when that comes back unsent the user
   await third.deleteMessage(entries.find(({ message }) => message === 'Read it after all')?.key ?? '');
   await third.close();
   expect(await requestFor(await openAgain(params), 'Where is the key?')).not.toContain('under the mat');
+});
+
+test('a deleted document is also gone from what was picked for its message', async () => {
+  const session = await open(await newChat());
+  await requestFor(session, 'Hello');
+  const picked = `${PICKED_FILES}/1/will.txt`;
+  await phone.files.makeFolder(`${PICKED_FILES}/1`);
+  await phone.files.writeText(picked, 'The house goes to Ann.');
+  const files = [{ name: 'will.txt', uri: `file://${picked}`, size: 1 }];
+  vi.spyOn(phone.documents, 'pick').mockResolvedValueOnce({ cancelled: false, files });
+  await session.attach((from) => from.selectFileFromLibrary());
+  expect(await requestFor(session, 'Read this')).toContain('The house goes to Ann.');
+  const documents = await (await Database.getInstance()).REFERENCES.getAllReferenceDocs();
+  expect(await phone.files.exists(picked)).toBe(true);
+  await ReferenceService.deleteReference(
+    documents.find(({ originalFilename }) => originalFilename === 'will.txt')?.id ?? 0,
+  );
+  expect(await phone.files.exists(picked)).toBe(false);
+  await session.close();
 });
 
 test('an attached document is on show until the user takes it away, and then the model gets nothing of it', async () => {

@@ -11,6 +11,7 @@ import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
 import { Database } from '../../database/Database.ts';
+import { deleteOutdatedStates } from '../../engines/clearLLMCaches.ts';
 import { deleteChat } from '../../history/storedChats.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
@@ -117,6 +118,25 @@ test('a text that is too long for the model is not sent, and the user learns why
   await until(session, ({ phase }) => phase === "user's turn");
   expect(session.store.getState().entries[0]?.message).toBe('The capital of France is Paris.');
   await session.close();
+  vi.mocked(phone.alerts.show).mockRestore();
+});
+
+test('what was deleted leaves the state of the engine also when the page is closed before the chat has reloaded', async () => {
+  vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
+  const files = async () => (await phone.files.list(SESSIONS_LOCAL_FILE_PATH_BASE)).map(({ name }) => name);
+  const session = await open();
+  await answerTo(session, 'My name is Tom');
+  await session.deleteMessage(session.store.getState().entries.at(-1)?.key ?? '');
+  await session.close();
+  const log = `${LLAMACPP_LOG_PATH}${params.sessionId}.log`;
+  await vi.waitFor(async () => expect(await phone.files.readText(log)).toContain('closed'));
+  expect(await files()).toContain(params.sessionId);
+  await deleteOutdatedStates();
+  expect(await files()).toEqual([]);
+
+  const again = await open();
+  await vi.waitFor(async () => expect(await files()).toEqual([params.sessionId]));
+  await again.close();
   vi.mocked(phone.alerts.show).mockRestore();
 });
 

@@ -1,5 +1,6 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import type { SamplerPreset } from '../../../models/User.ts';
+import { OUTDATED } from '../../engines/clearLLMCaches.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { ChatService } from '../ChatService.ts';
@@ -141,13 +142,15 @@ export class ChatEngine {
 
   /** After messages were changed or deleted. Only the next start of a model on this device gets its stored state. */
   async forgetChanged(): Promise<void> {
-    if (this.run?.service instanceof VeyraChatService) outdated.add(this.core.sessionId);
-    else await phone.files.delete(this.stateFile).catch(console.warn);
+    if (this.run?.service instanceof VeyraChatService) {
+      outdated.add(this.core.sessionId);
+      await phone.files.writeText(`${this.stateFile}${OUTDATED}`, '').catch(console.warn);
+    } else await phone.files.delete(this.stateFile).catch(console.warn);
   }
 
   /** The chat closes, and isn't opened again at once. Without the file, the model stores nothing. */
   forgetOutdated(): void {
-    if (outdated.delete(this.core.sessionId)) phone.files.delete(this.stateFile).catch(console.warn);
+    this.replaceOutdated((file) => phone.files.delete(file));
   }
 
   unloadChat(): void {
@@ -158,6 +161,13 @@ export class ChatEngine {
     clearTimeout(run.endTimer);
     run.service?.stopGenerating().catch(() => {});
     run.service?.dispose();
+  }
+
+  private replaceOutdated(replace: (file: string) => Promise<void>): void {
+    const { stateFile } = this;
+    if (!outdated.delete(this.core.sessionId)) return;
+    const replaced = replace(stateFile).then(() => phone.files.delete(`${stateFile}${OUTDATED}`));
+    replaced.catch(console.warn);
   }
 
   private get stateFile(): string {
@@ -247,7 +257,7 @@ export class ChatEngine {
     } else {
       run.isLoaded = true;
       // The model has read it, and will store another one.
-      if (outdated.delete(this.core.sessionId)) phone.files.writeText(this.stateFile, '').catch(console.warn);
+      this.replaceOutdated((file) => phone.files.writeText(file, ''));
       this.countdown.stop();
       this.core.move('engine ready');
       this.client.onLoaded();
