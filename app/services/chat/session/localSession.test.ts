@@ -160,7 +160,7 @@ test('what was deleted during a reply is in no state of the engine when the chat
   await session.close();
   const log = `${LLAMACPP_LOG_PATH}${params.sessionId}.log`;
   await vi.waitFor(async () => expect(await phone.files.readText(log)).toContain('closed'));
-  expect(await phone.files.exists(file)).toBe(false);
+  await vi.waitFor(async () => expect(await phone.files.exists(file)).toBe(false));
   vi.mocked(phone.alerts.show).mockRestore();
 });
 
