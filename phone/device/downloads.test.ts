@@ -22,7 +22,7 @@ async function start(dataFolder?: string, pauses = QUICK) {
   downloads.on('done', () => events.push('done'));
   downloads.on('error', ({ errorCode, error }) => events.push(`error ${errorCode} ${error}`));
   onTestFinished(() => device.close());
-  if (!dataFolder) onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  if (!dataFolder) onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
   const begin = async (url: string, destination = '/documents/chess.zip') => {
     await downloads.create({ id: ID, url, destination, allowedOverRoaming: true, allowedOverMetered: true });
     await downloads.start(ID);
