@@ -213,6 +213,7 @@ test.each([
   ['DLMGR_APPS_', 'Unknown App', 'downloadmanager'],
   ['DLMGR_SD_dreamshaper', 'Stable Diffusion Model', 'sd'],
   ['https://example.org/models/gemma.gguf?key=1', 'gemma.gguf', 'downloadmanager'],
+  ['/models/gemma.gguf', 'gemma.gguf', 'downloadmanager'],
 ])('%s is shown as %s', (id, title, icon) => {
   expect(DownloadManagerService.getTitleFromTaskId(id)).toBe(title);
   expect(DownloadManagerService.getIconFromTaskId(id)).toBe(`apps/${icon}/icon.webp`);

@@ -104,8 +104,8 @@ export class DownloadManagerService {
   static getTitleFromTaskId(id: string): string {
     if (id.startsWith(DLMGR_PREFIX_APPS)) return t(appOfTask(id)?.name ?? 'Unknown App');
     if (id.startsWith(DLMGR_PREFIX_SD)) return t('Stable Diffusion Model');
-    // The ids of other downloads are their addresses.
-    return id.includes('://') ? getFilenameWithExtFromPath(id) : t('General Download');
+    // The ids of other downloads are their addresses, or only the paths if no server for downloads is configured.
+    return id.includes('/') ? getFilenameWithExtFromPath(id) : t('General Download');
   }
 
   /** Name of an asset. */
