@@ -77,7 +77,8 @@ export const NOTE_REQUEST = pattern(
   `(?:make|take|write|create|add|save|start|keep|jot|put|remember|new|do|${WANT})\\s+(?!note of\\b)${words(4, 'to\\b', 'e-?mails?\\b', 'messages?\\b', 'texts?\\b')}notes?\\b`,
   'note(?:\\s*:|\\s+(?:that|down|to self|this)\\b)',
   '(?:(?:write|put) (?:this|that|it|these)|jot(?: (?:this|that|it))?) down\\b',
-  'write down\\b',
+  // Not "write down a poem", which is for the chat.
+  'write down\\b(?! (?:an?|some|your|why|how|(?:all|everything|what) you)\\b)',
 );
 
 const MAIL = 'e?-?m[ai]{2}ls?\\b';

@@ -1,7 +1,7 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
-import { askForTime, namesAnyTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
+import { askForTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
 import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
 import type { Agent } from '../Agent.ts';
 import { findTimeOnce } from '../findTimeOnce.ts';
@@ -42,8 +42,8 @@ const CALENDAR =
   /calend[aá]ri|calendrier|agenda|kalend[ae]r|календар|(?<!du )lịch(?! s[ửự])|カレンダー|캘린더|달력|日[历曆程]/i;
 /** Shows whether only the time is missing. */
 const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
-/** "8h", which alone may also be a length. */
-const HOURS = /\d ?h/i;
+/** Not "8h", nor "8 please". */
+const ONLY_NUMBER = /^[\s\p{P}]*(?:(?:about|around|maybe) )?\d+[\s\p{P}]*$/iu;
 
 /** "Schedule dinner at 7 and remind me 2 hours before" is one wish. */
 const OWN_REMINDER = /\bremind (?:me|us) [^.!?]*\b(?:before|earlier|ahead)\b/i;
@@ -94,8 +94,7 @@ export class WishReader {
     }
     if (!open && this.sinceSet > PATIENCE) return undefined;
     // "What shall the note say?" "Next week." And of a meeting at 3: "How many people?" "About 8."
-    const hasHour = open?.time?.isWholeDay === false;
-    const isOther = open && (!open.agent.needsTime || (hasHour && !HOURS.test(text) && !(await namesAnyTime(text))));
+    const isOther = open && (!open.agent.needsTime || (open.time?.isWholeDay === false && ONLY_NUMBER.test(text)));
     if (!isOther && (await saysOnlyWhen(text, open !== null))) return open ? this.complete(open, text) : 'what is set';
     if (!open) return undefined;
     const told = await askForTime(text);

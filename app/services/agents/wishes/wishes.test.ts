@@ -272,6 +272,8 @@ test('"At 8" corrects the hour while the model asks something else, but "8" may 
     ['At 8', at(4, 8)],
     ['8', at(4, 7)],
     ['about 8', at(4, 7)],
+    ['8 please', at(4, 8)],
+    ['Exam, tomorrow, you know?', at(4, 7)],
     ['8:30 train', at(4, 7)],
   ] as const) {
     await hear('Set an alarm for 7 on Monday');
@@ -341,6 +343,8 @@ test.each([
   ['en', 'no, 8', 'See you at 8', 'cancel it'],
   ['en', 'make it 8', 'Good night', 'cancel that'],
   ['en', 'make it 8 pm', 'Until tomorrow', 'cancel that'],
+  ['en', 'No, 6:30, the traffic is awful', 'Tomorrow, we could go to the beach', 'cancel that'],
+  ['en', '7:30, the train is late', "At 8, I'm meeting my boss", 'cancel that'],
   ['de', 'ich meinte 8 Uhr', 'Er ruft mich jeden Abend um neun an', 'storniere das'],
   ['es', 'mejor a las 8', '¿Qué haces esta noche?', 'cancélala'],
   ['fr', 'pas 7h, 8h', 'Bonne nuit, à demain', 'annule ça'],

@@ -50,7 +50,15 @@ test.each([
   // When something else happens is not when the alarm shall ring.
   ['My flight leaves at 9 tomorrow. Wake me up in time', '2', null],
   ['Remind me before I leave at 9 tomorrow to water the plants', '2', null],
+  ['We leave at 10 tomorrow. Remind me to pack at 9 tonight', '1 21:00', null],
+  ['I have to get up at 6 tomorrow. Please wake me', '2 06:00', null],
+  ['Remind me before bed at 10 to take my pills', '1 22:00', null],
+  ['Remind me tomorrow after work at 6 pm to buy milk', '2 18:00', null],
+  ['Wake me earlier tomorrow at 6', '2 06:00', null],
+  ['Wake me before 7', '2 07:00', null],
+  ['Set my 6 am alarm', '2 06:00', null],
   ['Schedule dinner at 7 tomorrow and remind me 2 hours before', '2 17:00', null],
+  ['Schedule a call tomorrow at 3 for 2 hours and remind me 15 minutes before', '2 14:45', null],
   ['Yoga on Tuesdays at 6 pm', '5 18:00', null],
   ['Yoga dienstags um 18 Uhr', '5 18:00', null, 'de'],
   ['Joga we wtorki o 18', '5 18:00', null, 'pl'],
@@ -157,6 +165,7 @@ test('an answer completes a wish, and lengths of time are exact', () => {
   expect(readMinutesBefore({ text: 'in 10 minutes' })).toBeNull();
   expect(readLength({ text: 'Schedule a call tomorrow at 3 for 20 minutes' })).toBe(20);
   expect(readLength({ text: 'Schedule a call in 2 hours and remind me 10 minutes before' })).toBeNull();
+  expect(readLength({ text: 'Schedule dinner tomorrow at 7, the drive takes 30 minutes' })).toBeNull();
 });
 
 test('in a long text a wish at its end is found, and no text takes long', () => {

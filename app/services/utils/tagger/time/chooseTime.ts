@@ -23,15 +23,25 @@ export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wi
   );
 
   const isJoined = (from: number, to: number, gap = JOINED) => gap.test(codes.slice(from, to));
-  /** For an alarm: "Before I leave at 5", "My train goes at 9. Wake me." */
-  const isOfEvent = ({ from, to }: FoundTime) =>
-    isAlarm &&
-    (/[bp][^,;AKR]*$/.test(codes.slice(Math.max(0, from - FEW_SIGNS), from)) ||
-      (codes[wish] !== 'A' && codes.slice(to, wish).includes(';')));
-  /** "The 3 pm call", "tomorrow's meeting". */
+  /** "Remind me to clean up at 3." */
+  const hasOwn = times.some((time) => time.from > wish && hasClock(time) && isJoined(wish, time.from, /^[^,;Z]*$/));
+  /** When something else happens, which is no time for an alarm. */
+  const isOfEvent = ({ from, to }: FoundTime) => {
+    if (!isAlarm) return false;
+    const sentence = codes.slice(Math.max(codes.lastIndexOf(';', from) + 1, from - FEW_SIGNS), from);
+    // "Before I leave at 5", "before my shift at 8", but not "before bed at 10".
+    if (/b[fY]x[^,AKR]*$/.test(sentence)) return true;
+    // "Remind me to leave before 5", but not "wake me before 7".
+    if (sentence.endsWith('b') && !isJoined(wish, from)) return true;
+    if (!codes.slice(to, wish).includes(';')) return false;
+    // "Tom comes at 4. Remind me to clean up at 3." "My train goes at 9. Wake me."
+    return hasOwn ? /[xY]/.test(sentence) : codes[wish] === 'K' && /(?:^|,)fx[^,Y]*$/.test(sentence);
+  };
+  /** "The 3 pm call", "tomorrow's meeting", but not "the 6 am alarm". */
   const isOfThing = (time: FoundTime) =>
     isOfEvent(time) ||
     (!time.end &&
+      time.to !== wish &&
       (/xfa?$/.test(codes.slice(0, time.from)) ||
         (/fa?$/.test(codes.slice(0, time.from)) && 'xQ'.includes(codes[time.to] ?? '-')) ||
         /^v[xQ]/.test(codes.slice(time.to, time.to + 2))));
@@ -39,10 +49,14 @@ export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wi
   const last = wish < 0 ? undefined : times.findLast(({ to }) => to <= wish);
   const before = last && isJoined(last.to, wish) ? last : undefined;
   const next = wish < 0 ? undefined : times.find(({ from }) => from > wish);
-  const behind = next && isJoined(wish, next.from) ? next : undefined;
+  // "Of the 4 pm call at 3:45".
+  const isOther = next && isOfThing(next) && times.some((time) => time.from > next.to && hasClock(time));
+  const behind = next && !isOther && isJoined(wish, next.from) ? next : undefined;
   // "I got up at 10, tomorrow wake me at 7", but "at 9 remind me, at 3 I have a meeting".
   const isClose = behind && isJoined(wish, behind.from, /^[^,]*$/);
-  const near = [isClose ? behind : undefined, before, behind].find((time) => time && isTimed(time) && !isOfThing(time));
+  // "Wake me for my 9 am exam" doesn't say when, but a reminder of the 4 pm call may come at 4.
+  const isElse = codes[wish] === 'K' ? isOfThing : isOfEvent;
+  const near = [isClose ? behind : undefined, before, behind].find((time) => time && isTimed(time) && !isElse(time));
   const dayOf = (candidates: (FoundTime | undefined)[]) => candidates.find((time) => time?.days.length);
 
   const chosen = near ?? farTime();
@@ -61,13 +75,13 @@ export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wi
       ])
     : dayOf([behind, ...times.filter(isInSentence)]);
   // Nobody knows whether "about tomorrow's meeting at 9" means tomorrow.
-  if (isAlarm && !near && day && day !== behind && isOfThing(day)) return day;
+  if (isAlarm && codes[wish] === 'R' && !near && day && day !== behind && isOfThing(day)) return day;
   return day ? { ...time, days: day.days, severalDays: day.severalDays, part: time.part ?? day.part } : time;
 
   function farTime(): FoundTime | undefined {
     const own = times.filter((time) => isTimed(time) && !isOfThing(time));
     const first = own.find(hasClock) ?? own[0];
-    if (!isAlarm) return first ?? times.find(isTimed);
+    if (!isAlarm || codes[wish] === 'A') return first ?? times.find((time) => isTimed(time) && !isOfEvent(time));
     // "Of the call at 6 at 5:45".
     const second = first && own.find(({ from }) => from > first.to && isJoined(first.to, from, /^[^x;,]*$/));
     return second ?? first;

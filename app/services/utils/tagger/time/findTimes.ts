@@ -330,7 +330,7 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     const next = /^z[nNrW]/.test(codes.slice(to, to + 2)) ? ',' : (codes[to] ?? ';');
     const previous = codes[from - 1] ?? ';';
     if (NO_HOURS.includes(next)) return false;
-    if (previous === 'a' || next === 'P' || (codes[from + 1] === 'h' && 'efo'.includes(previous))) return true;
+    if (previous === 'a' || next === 'P' || (signs[from + 1]?.isUnclear && 'efo'.includes(previous))) return true;
     // "5 avril 14h", but not "5 April, 2 hours".
     if (previous === 'M' && codes[from + 1] === 'h' && (signs[from]?.value ?? 0) > 5) return true;
     const last = found.at(-1);

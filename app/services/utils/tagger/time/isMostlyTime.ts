@@ -1,5 +1,5 @@
 import { isTimed } from './chooseTime.ts';
-import { findTimes, PartOfDay } from './findTimes.ts';
+import { type FoundTime, findTimes } from './findTimes.ts';
 import type { Sign } from './readSigns.ts';
 import { signsOf, type TimeQuestion } from './readTime.ts';
 
@@ -32,28 +32,21 @@ const WORDS = /[\p{L}\p{M}'’]+/gu;
 export const namesTime = (question: TimeQuestion): boolean =>
   findTimes(signsOf(question)).some(({ isPast }) => !isPast);
 
-const CLAUSE = /[.,;:!?…]\s|[。、，！？\n]/;
-
-/**
- * Whether a text says nothing but a time: the answer to "When?", or else the correction of what is set. That one may have
- * other parts too: "No, 6:30, the traffic is awful."
- */
-export const isMostlyTime = ({ isAnswer, ...question }: TimeQuestion & { isAnswer: boolean }): boolean =>
-  (isAnswer ? [question.text] : question.text.split(CLAUSE)).some((text) => isTime({ ...question, text }, isAnswer));
-
-function isTime(question: TimeQuestion, isAnswer: boolean): boolean {
+/** Whether a text says nothing but a time: the answer to "When?", or else the correction of what is set. */
+export function isMostlyTime({ isAnswer, ...question }: TimeQuestion & { isAnswer: boolean }): boolean {
   const signs = signsOf(question);
+  const codes = signs.map(({ code }) => code).join('');
   const times = findTimes(signs, 0).filter(({ isPast }) => !isPast);
+  if (!isAnswer && times.some((time) => isCorrection(time, codes))) return true;
   // "Until tomorrow", "à demain", but not "no, until tomorrow".
-  const isFarewell = /^[^CV]*[et]D[^CV]*$/.test(signs.map(({ code }) => code).join(''));
+  const isFarewell = /^[^CV]*[et]D[^CV]*$/.test(codes);
   // "Before 3" doesn't say when.
-  const isVague = times.some(({ from }) => 'bp'.includes(signs[from - 1]?.code ?? '-'));
+  const isVague = times.some(({ from }) => codes[from - 1] === 'b');
   const isMeant = isAnswer
     ? // "2 heures" answers "When?" too, but must be asked about.
       (times.length > 0 && !isVague) || signs.some(({ isUnclear }) => isUnclear)
-    : times.some((time) =>
-        isTimed(time) ? !time.isLength : (time.days.length > 0 && !isFarewell) || time.part === PartOfDay.AFTERNOON,
-      );
+    : times.some((time) => (isTimed(time) ? !time.isLength : time.days.length > 0 && !isFarewell)) ||
+      /\bpm\b/i.test(question.text);
   // "I slept 8 hours" is no answer, and "See you at 8" corrects nothing.
   const isOther = ({ code, value }: Sign) =>
     (code === 'x' && !(value > 1)) || (code === 'K' && value === 1) || 'QY'.includes(code);
@@ -61,4 +54,11 @@ function isTime(question: TimeQuestion, isAnswer: boolean): boolean {
     .filter(isOther)
     .flatMap(({ from, to }) => question.text.slice(from, to).toLowerCase().match(WORDS) ?? ['€']);
   return isMeant && words.every((word) => FILLERS.has(word.replace('’', "'")) || JOINED_FILLERS.test(word));
+}
+
+/** With more behind it: "No, 6:30, the traffic is awful", "7:30, the train is late". Not "At 8, I'm meeting my boss". */
+function isCorrection({ clock, from, to }: FoundTime, codes: string): boolean {
+  const before = codes.slice(codes.lastIndexOf(';', from) + 1, from);
+  const isCorrected = before.includes('C') && !/[xYQ]/.test(before);
+  return clock !== undefined && (isCorrected || /^c,/.test(codes)) && ',;'.includes(codes[to] ?? ';');
 }

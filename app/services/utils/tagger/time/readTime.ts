@@ -233,5 +233,12 @@ export const readMinutesBefore = (question: TimeQuestion): number | null =>
   findTimes(signsOf(question)).find(({ minutesBefore }) => minutesBefore)?.minutesBefore ?? null;
 
 /** "A call at 3 for 20 minutes", "a 2 hour meeting". */
-export const readLength = (question: TimeQuestion): number | null =>
-  findTimes(signsOf(question), 0).find(({ isLength }) => isLength)?.minutesFromNow ?? null;
+export function readLength(question: TimeQuestion): number | null {
+  const signs = signsOf(question);
+  const codes = signs.map(({ code }) => code).join('');
+  const times = findTimes(signs, 0);
+  // "At 9, the drive takes 30 minutes", "at 10 with a 15 minute break".
+  const isOfOther = (from: number, last = from) => /^[^;]*[xvY]$/.test(codes.slice(last, from));
+  const length = times.find(({ isLength, from }, index) => isLength && !isOfOther(from, times[index - 1]?.to));
+  return length?.minutesFromNow ?? null;
+}
