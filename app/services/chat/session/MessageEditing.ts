@@ -177,6 +177,8 @@ export class MessageEditing {
     const hasNewest = deleted.some((entry) => entry === entries[0]);
     // While another version is being written, the alternatives belong to that.
     const versions = !streaming && hasNewest ? alternatives : [];
+    // First: the page may be closed at any moment.
+    await core.engine.forgetChanged();
     for (const entry of deleted) await core.delete(entry);
     // What agents have done for questions is stored with their words.
     const isQuestion = ({ characterId }: ChatMessage) => characterId === 'user';
