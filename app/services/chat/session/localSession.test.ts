@@ -157,6 +157,7 @@ test('what was deleted during a reply is in no state of the engine when the chat
   expect(await isStored()).toBe(true);
   void session.deleteMessage(oldest?.key ?? '');
   await vi.waitFor(async () => expect(await isStored()).toBe(false));
+  expect(await phone.files.exists(`${file}.outdated`)).toBe(true);
   await session.close();
   const log = `${LLAMACPP_LOG_PATH}${params.sessionId}.log`;
   await vi.waitFor(async () => expect(await phone.files.readText(log)).toContain('closed'));

@@ -48,6 +48,7 @@ test.each([
   ['I got up at 10, tomorrow wake me at 7', '2 07:00', null],
   ['Tôi ngủ đến 10 giờ, mai gọi tôi dậy lúc 7 giờ', '2 07:00', null, 'vi'],
   // When something else happens is not when the alarm shall ring.
+  ['My flight leaves at 6 tomorrow. Can you wake me at 4?', '2 04:00', null],
   ['My flight leaves at 9 tomorrow. Wake me up in time', '2', null],
   ['Remind me before I leave at 9 tomorrow to water the plants', '2', null],
   ['We leave at 10 tomorrow. Remind me to pack at 9 tonight', '1 21:00', null],
@@ -166,6 +167,12 @@ test('an answer completes a wish, and lengths of time are exact', () => {
   expect(readLength({ text: 'Schedule a call tomorrow at 3 for 20 minutes' })).toBe(20);
   expect(readLength({ text: 'Schedule a call in 2 hours and remind me 10 minutes before' })).toBeNull();
   expect(readLength({ text: 'Schedule dinner tomorrow at 7, the drive takes 30 minutes' })).toBeNull();
+});
+
+test('an alarm for a flight of tomorrow does not ring this afternoon', () => {
+  const morning = new Date(2027, 0, 4, 9, 30);
+  expect(readTime({ text: 'My flight leaves at 6 tomorrow. Can you wake me at 4?', now: morning })).toBeNull();
+  expect(readTime({ text: 'I need a nap. Wake me at 4', now: morning })?.start).toEqual(new Date(2027, 0, 4, 16));
 });
 
 test('in a long text a wish at its end is found, and no text takes long', () => {

@@ -76,7 +76,12 @@ export function readTime(question: TimeQuestion): MeantTime | null {
   }
   if (!time) return null;
   if ((place < 0 || time.minutesBefore) && isDinner(time, signs)) time.part ??= PartOfDay.EVENING;
-  return momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', now);
+  const moment = momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', now);
+  // "My flight leaves at 6 tomorrow. Can you wake me at 4?" It may be a nap, but nobody knows.
+  const isLater = ({ from, days }: FoundTime) => from < place && (findDay(days, now) ?? now) > now;
+  const isUnsure = !said.length && signs[place]?.code === 'K' && !time.days.length && !time.minutesFromNow;
+  if (isUnsure && moment && +startOf(moment.start) === +startOf(now) && times.some(isLater)) return null;
+  return moment;
 }
 
 /** "Tomorrow" and "on Friday" mean the days that they meant when they were said. */
