@@ -34,6 +34,8 @@ const hear = (text: string) => messages().getByText(text, { exact: true }).waitF
 async function say(text: string): Promise<void> {
   await app.page.getByText('Listening...').waitFor();
   await app.control('say', text);
+  // The page gets the words a little later. Before that nobody goes on, nor releases the talk button.
+  await app.page.waitForTimeout(300);
 }
 
 it('a hands-free conversation continues by itself, also after an interruption', async () => {
