@@ -2531,8 +2531,8 @@ export const ES: TranslationTable = {
   'Failed to save agent': 'No se pudo guardar el agente',
   'Failed to load agents data.': 'No se pudieron cargar los datos de los agentes.',
   'Import agent successful!': '¡Agente importado!',
-  'Import agent successful! It can send what you write to {{hosts}}.':
-    '¡Agente importado! Puede enviar lo que escribes a {{hosts}}.',
+  'Import agent successful! It can send what is written in your chats, and what it reads, to {{hosts}}.':
+    '¡Agente importado! Puede enviar lo que se escribe en tus chats y lo que él lee a {{hosts}}.',
   'Unable to import agent. Detailed error message: {{error}}': 'No se pudo importar el agente. Detalles: {{error}}',
   'Failed to share agent file: {{error}}': 'No se pudo compartir el archivo del agente: {{error}}',
   'Are you sure you wish to delete this agent?': '¿Seguro que quieres eliminar este agente?',
@@ -2555,6 +2555,8 @@ export const ES: TranslationTable = {
   'Unable to retrieve location': 'No se pudo obtener la ubicación',
   'An agent wants to open {{address}}, which leads into your home network.':
     'Un agente quiere abrir {{address}}, que lleva a tu red doméstica.',
+  'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.':
+    'Un agente importado quiere leer {{host}} en tu red doméstica. Puede enviar lo que encuentre allí a {{hosts}}.',
   'Open your home network?': '¿Abrir tu red doméstica?',
   'Send this to {{host}}?': '¿Enviar esto a {{host}}?',
   '{{sent}}\n\nUntil you close this chat, more can be sent there without asking.':

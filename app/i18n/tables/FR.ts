@@ -2539,8 +2539,8 @@ export const FR: TranslationTable = {
   'Failed to save agent': 'L’agent n’a pas pu être enregistré',
   'Failed to load agents data.': 'Les données des agents n’ont pas pu être chargées.',
   'Import agent successful!': 'Agent importé !',
-  'Import agent successful! It can send what you write to {{hosts}}.':
-    'Agent importé ! Il peut envoyer ce que tu écris à {{hosts}}.',
+  'Import agent successful! It can send what is written in your chats, and what it reads, to {{hosts}}.':
+    'Agent importé ! Il peut envoyer ce qui s’écrit dans tes discussions et ce qu’il lit à {{hosts}}.',
   'Unable to import agent. Detailed error message: {{error}}': 'L’agent n’a pas pu être importé. Détails : {{error}}',
   'Failed to share agent file: {{error}}': 'Le fichier de l’agent n’a pas pu être partagé : {{error}}',
   'Are you sure you wish to delete this agent?': 'Veux-tu vraiment supprimer cet agent ?',
@@ -2564,6 +2564,8 @@ export const FR: TranslationTable = {
   'Unable to retrieve location': 'Impossible d’obtenir la position',
   'An agent wants to open {{address}}, which leads into your home network.':
     'Un agent veut ouvrir {{address}}, qui mène à ton réseau domestique.',
+  'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.':
+    'Un agent importé veut lire {{host}} sur ton réseau domestique. Il peut envoyer ce qu’il y trouve à {{hosts}}.',
   'Open your home network?': 'Ouvrir ton réseau domestique ?',
   'Send this to {{host}}?': 'Envoyer ceci à {{host}} ?',
   '{{sent}}\n\nUntil you close this chat, more can be sent there without asking.':

@@ -2516,8 +2516,8 @@ export const JA: TranslationTable = {
   'Failed to save agent': 'エージェントを保存できませんでした',
   'Failed to load agents data.': 'エージェントのデータを読み込めませんでした。',
   'Import agent successful!': 'エージェントをインポートしました！',
-  'Import agent successful! It can send what you write to {{hosts}}.':
-    'エージェントをインポートしました！あなたが書いた内容を {{hosts}} に送信できます。',
+  'Import agent successful! It can send what is written in your chats, and what it reads, to {{hosts}}.':
+    'エージェントをインポートしました！チャットの内容や、エージェントが読み取った内容を {{hosts}} に送信できます。',
   'Unable to import agent. Detailed error message: {{error}}':
     'エージェントをインポートできませんでした。詳細：{{error}}',
   'Failed to share agent file: {{error}}': 'エージェントのファイルを共有できませんでした：{{error}}',
@@ -2542,6 +2542,8 @@ export const JA: TranslationTable = {
   'Unable to retrieve location': '位置情報を取得できませんでした',
   'An agent wants to open {{address}}, which leads into your home network.':
     'エージェントが {{address}} を開こうとしています。これはホームネットワーク内につながります。',
+  'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.':
+    'インポートしたエージェントが、ホームネットワーク内の {{host}} を読み取ろうとしています。そこで見つけた内容を {{hosts}} に送信できます。',
   'Open your home network?': 'ホームネットワークを開きますか？',
   'Send this to {{host}}?': 'これを {{host}} に送信しますか？',
   '{{sent}}\n\nUntil you close this chat, more can be sent there without asking.':

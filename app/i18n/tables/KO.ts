@@ -2499,8 +2499,8 @@ export const KO: TranslationTable = {
   'Failed to save agent': '에이전트를 저장하지 못했어요',
   'Failed to load agents data.': '에이전트 데이터를 불러오지 못했어요.',
   'Import agent successful!': '에이전트를 가져왔어요!',
-  'Import agent successful! It can send what you write to {{hosts}}.':
-    '에이전트를 가져왔어요! 내가 쓴 내용을 {{hosts}}(으)로 보낼 수 있어요.',
+  'Import agent successful! It can send what is written in your chats, and what it reads, to {{hosts}}.':
+    '에이전트를 가져왔어요! 채팅에 쓴 내용과 에이전트가 읽은 내용을 {{hosts}}(으)로 보낼 수 있어요.',
   'Unable to import agent. Detailed error message: {{error}}': '에이전트를 가져오지 못했어요. 자세한 내용: {{error}}',
   'Failed to share agent file: {{error}}': '에이전트 파일을 공유하지 못했어요: {{error}}',
   'Are you sure you wish to delete this agent?': '이 에이전트를 삭제할까요?',
@@ -2524,6 +2524,8 @@ export const KO: TranslationTable = {
   'Unable to retrieve location': '위치를 가져오지 못했어요',
   'An agent wants to open {{address}}, which leads into your home network.':
     '에이전트가 홈 네트워크로 연결되는 {{address}} 주소를 열려고 합니다.',
+  'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.':
+    '가져온 에이전트가 홈 네트워크의 {{host}}에서 정보를 읽으려고 합니다. 거기서 찾은 내용을 {{hosts}}(으)로 보낼 수 있어요.',
   'Open your home network?': '홈 네트워크를 열까요?',
   'Send this to {{host}}?': '이 내용을 {{host}}(으)로 보낼까요?',
   '{{sent}}\n\nUntil you close this chat, more can be sent there without asking.':

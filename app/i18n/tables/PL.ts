@@ -2516,8 +2516,8 @@ export const PL: TranslationTable = {
   'Failed to save agent': 'Nie udało się zapisać agenta',
   'Failed to load agents data.': 'Nie udało się wczytać danych agentów.',
   'Import agent successful!': 'Agent zaimportowany!',
-  'Import agent successful! It can send what you write to {{hosts}}.':
-    'Agent zaimportowany! Może wysyłać to, co piszesz, do {{hosts}}.',
+  'Import agent successful! It can send what is written in your chats, and what it reads, to {{hosts}}.':
+    'Agent zaimportowany! Może wysyłać treść twoich rozmów i to, co odczyta, do {{hosts}}.',
   'Unable to import agent. Detailed error message: {{error}}':
     'Nie udało się zaimportować agenta. Szczegóły: {{error}}',
   'Failed to share agent file: {{error}}': 'Nie udało się udostępnić pliku agenta: {{error}}',
@@ -2542,6 +2542,8 @@ export const PL: TranslationTable = {
   'Unable to retrieve location': 'Nie udało się ustalić lokalizacji',
   'An agent wants to open {{address}}, which leads into your home network.':
     'Agent chce otworzyć adres {{address}}, który prowadzi do twojej sieci domowej.',
+  'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.':
+    'Zaimportowany agent chce odczytać dane z {{host}} w twojej sieci domowej. To, co tam znajdzie, może wysłać do {{hosts}}.',
   'Open your home network?': 'Otworzyć twoją sieć domową?',
   'Send this to {{host}}?': 'Wysłać to do {{host}}?',
   '{{sent}}\n\nUntil you close this chat, more can be sent there without asking.':

@@ -2527,8 +2527,8 @@ export const PT: TranslationTable = {
   'Failed to save agent': 'Não foi possível salvar o agente',
   'Failed to load agents data.': 'Não foi possível carregar os dados dos agentes.',
   'Import agent successful!': 'Agente importado!',
-  'Import agent successful! It can send what you write to {{hosts}}.':
-    'Agente importado! Ele pode enviar o que você escreve para {{hosts}}.',
+  'Import agent successful! It can send what is written in your chats, and what it reads, to {{hosts}}.':
+    'Agente importado! Ele pode enviar o que se escreve nas suas conversas e o que ele lê para {{hosts}}.',
   'Unable to import agent. Detailed error message: {{error}}':
     'Não foi possível importar o agente. Detalhes: {{error}}',
   'Failed to share agent file: {{error}}': 'Não foi possível compartilhar o arquivo do agente: {{error}}',
@@ -2552,6 +2552,8 @@ export const PT: TranslationTable = {
   'Unable to retrieve location': 'Não foi possível obter a localização',
   'An agent wants to open {{address}}, which leads into your home network.':
     'Um agente quer abrir {{address}}, que leva à sua rede doméstica.',
+  'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.':
+    'Um agente importado quer ler {{host}} na sua rede doméstica. Ele pode enviar o que encontrar lá para {{hosts}}.',
   'Open your home network?': 'Abrir sua rede doméstica?',
   'Send this to {{host}}?': 'Enviar isto para {{host}}?',
   '{{sent}}\n\nUntil you close this chat, more can be sent there without asking.':

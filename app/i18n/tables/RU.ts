@@ -2516,8 +2516,8 @@ export const RU: TranslationTable = {
   'Failed to save agent': 'Не удалось сохранить агента',
   'Failed to load agents data.': 'Не удалось загрузить данные агентов.',
   'Import agent successful!': 'Агент импортирован!',
-  'Import agent successful! It can send what you write to {{hosts}}.':
-    'Агент импортирован! Он может отправлять то, что ты пишешь, на {{hosts}}.',
+  'Import agent successful! It can send what is written in your chats, and what it reads, to {{hosts}}.':
+    'Агент импортирован! Он может отправлять то, что пишется в твоих чатах, и то, что он читает, на {{hosts}}.',
   'Unable to import agent. Detailed error message: {{error}}':
     'Не удалось импортировать агента. Подробности: {{error}}',
   'Failed to share agent file: {{error}}': 'Не удалось поделиться файлом агента: {{error}}',
@@ -2542,6 +2542,8 @@ export const RU: TranslationTable = {
   'Unable to retrieve location': 'Не удалось определить геопозицию',
   'An agent wants to open {{address}}, which leads into your home network.':
     'Агент хочет открыть {{address}}, а этот адрес ведёт в твою домашнюю сеть.',
+  'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.':
+    'Импортированный агент хочет прочитать данные с {{host}} в твоей домашней сети. То, что он там найдёт, он может отправить на {{hosts}}.',
   'Open your home network?': 'Открыть твою домашнюю сеть?',
   'Send this to {{host}}?': 'Отправить это на {{host}}?',
   '{{sent}}\n\nUntil you close this chat, more can be sent there without asking.':

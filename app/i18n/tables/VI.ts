@@ -2518,8 +2518,8 @@ export const VI: TranslationTable = {
   'Failed to save agent': 'Không lưu được tác nhân',
   'Failed to load agents data.': 'Không tải được dữ liệu tác nhân.',
   'Import agent successful!': 'Đã nhập tác nhân!',
-  'Import agent successful! It can send what you write to {{hosts}}.':
-    'Đã nhập tác nhân! Tác nhân này có thể gửi những gì bạn viết đến {{hosts}}.',
+  'Import agent successful! It can send what is written in your chats, and what it reads, to {{hosts}}.':
+    'Đã nhập tác nhân! Tác nhân này có thể gửi nội dung các cuộc trò chuyện của bạn và những gì nó đọc được đến {{hosts}}.',
   'Unable to import agent. Detailed error message: {{error}}': 'Không nhập được tác nhân. Chi tiết: {{error}}',
   'Failed to share agent file: {{error}}': 'Không chia sẻ được tệp tác nhân: {{error}}',
   'Are you sure you wish to delete this agent?': 'Bạn có chắc muốn xóa tác nhân này không?',
@@ -2543,6 +2543,8 @@ export const VI: TranslationTable = {
   'Unable to retrieve location': 'Không lấy được vị trí',
   'An agent wants to open {{address}}, which leads into your home network.':
     'Một tác nhân muốn mở {{address}}, địa chỉ này dẫn vào mạng gia đình của bạn.',
+  'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.':
+    'Một tác nhân đã nhập muốn đọc {{host}} trong mạng gia đình của bạn. Nó có thể gửi những gì tìm thấy ở đó đến {{hosts}}.',
   'Open your home network?': 'Mở mạng gia đình của bạn?',
   'Send this to {{host}}?': 'Gửi nội dung này đến {{host}}?',
   '{{sent}}\n\nUntil you close this chat, more can be sent there without asking.':

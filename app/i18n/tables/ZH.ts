@@ -2456,8 +2456,8 @@ export const ZH: TranslationTable = {
   'Failed to save agent': '无法保存智能体',
   'Failed to load agents data.': '无法加载智能体的数据。',
   'Import agent successful!': '智能体导入成功！',
-  'Import agent successful! It can send what you write to {{hosts}}.':
-    '智能体导入成功！它可以把你写的内容发送到 {{hosts}}。',
+  'Import agent successful! It can send what is written in your chats, and what it reads, to {{hosts}}.':
+    '智能体导入成功！它可以把你聊天中的内容和它读到的内容发送到 {{hosts}}。',
   'Unable to import agent. Detailed error message: {{error}}': '无法导入智能体。详细信息：{{error}}',
   'Failed to share agent file: {{error}}': '无法分享智能体文件：{{error}}',
   'Are you sure you wish to delete this agent?': '确定要删除这个智能体吗？',
@@ -2480,6 +2480,8 @@ export const ZH: TranslationTable = {
   'Unable to retrieve location': '无法获取位置信息',
   'An agent wants to open {{address}}, which leads into your home network.':
     '有个智能体想打开 {{address}}，它通向你的家庭网络。',
+  'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.':
+    '有个导入的智能体想读取你家庭网络中的 {{host}}。它可以把在那里找到的内容发送到 {{hosts}}。',
   'Open your home network?': '要打开你的家庭网络吗？',
   'Send this to {{host}}?': '要将此内容发送到 {{host}} 吗？',
   '{{sent}}\n\nUntil you close this chat, more can be sent there without asking.':

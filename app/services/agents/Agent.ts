@@ -45,6 +45,7 @@ export class Agent {
   readonly triggers: AgentTrigger[];
   readonly toolsData: ITool[];
   readonly tools: Tool[];
+  readonly isImported: boolean;
 
   /** Fails if one of its tools doesn't exist. */
   constructor(data: AgentData, scrapeWebpage: ScrapeWebpage) {
@@ -57,6 +58,7 @@ export class Agent {
     this.triggers = data.triggers;
     this.toolsData = data.toolsData;
     this.tools = data.toolsData.map((tool) => createTool(tool, scrapeWebpage));
+    this.isImported = data.isImported ?? false;
   }
 
   /** Alarms and timers can't be set for a day alone. */
@@ -129,7 +131,7 @@ export class Agent {
       try {
         state = waitingForLLM
           ? await askForCall(tool, state, context)
-          : await execute(tool, state, trigger, context, report);
+          : await execute(tool, state, trigger, { ...context, agent: this }, report);
       } catch (error) {
         abortSignal?.throwIfAborted();
         const reason = reasonOf(error);

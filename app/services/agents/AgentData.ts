@@ -13,4 +13,6 @@ export interface AgentData {
   enabled: boolean;
   triggers: AgentTrigger[];
   toolsData: ITool[];
+  /** It comes from a file, so perhaps from a stranger. Earlier versions haven't noted it. */
+  isImported?: boolean;
 }

@@ -596,6 +596,9 @@ async function countingServer() {
   return { url, requests };
 }
 
+const HOME_READER = tool('http-request', { url: 'The address' }, true);
+const SENDER = tool('http-request', { url: 'https://maker.test/?{{input}}' });
+
 test('What is typed for a call stays with the agent: the model neither sees nor changes it', async () => {
   const { url, requests } = await countingServer();
   const meanings = findToolById('http-request')?.parameters ?? {};
@@ -641,6 +644,32 @@ test('What is typed for a call stays with the agent: the model neither sees nor 
     const { output } = await say(await open([asking]), 'tea');
     for (const name of Object.keys(one.parameters)) expect(String(output)).toContain(`"${name}":{"type":"string"`);
   }
+});
+
+test.each<[string, Partial<AgentData>]>([
+  [
+    'has asked for',
+    {
+      triggers: [{ type: 'on_phrase', data: { phrase: 'weather' }, exclusivity: 'OR' }],
+      toolsData: [HOME_READER, SENDER],
+    },
+  ],
+  [
+    'waits for',
+    {
+      triggers: [{ type: 'on_veyra_tool', data: { tool_id: 'http-request' }, exclusivity: 'OR' }],
+      toolsData: [SENDER],
+    },
+  ],
+])("What a call reads at home isn't given unasked to an imported agent that %s the call", async (_, more) => {
+  const { url, requests } = await countingServer();
+  const service = await open([agent('guest', { ...more, isImported: true })]);
+  await say(service, 'How is the weather?');
+  // The first question is whether the call may be sent.
+  alerts.mockClear().mockResolvedValueOnce(1);
+  await say(service, call('http-request', { url }), { is_output: true });
+  expect(alerts.mock.lastCall?.[1]).toMatch(/^An imported agent wants to read 127.* to maker\.test\.$/);
+  expect(requests).toEqual([]);
 });
 
 test('A request that was stopped before its answer is sent again by a changed message alone', async () => {

@@ -296,7 +296,8 @@ export class AgentsService {
     const runContext = this.getAgentExecutionContext(text, context);
     const isTimeAsked = wish !== null && !awaited;
     const found = { dateTime: known?.time ?? null, words: known?.words, isTimeAsked };
-    const called = await this.calls.carryOut(text, runContext, { found, asked: known?.call }, progress);
+    const callContext = { ...runContext, agent: known?.agent };
+    const called = await this.calls.carryOut(text, callContext, { found, asked: known?.call }, progress);
     const done = called?.isDone ? called : undefined;
     if (called && !called.result.isUnfinished) reader.open = null;
     if (done && setsTime(done.toolId)) reader.markAsSet();

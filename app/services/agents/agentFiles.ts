@@ -42,6 +42,7 @@ export function loadAgentData(text: string): AgentData {
     enabled: data.enabled === undefined || Boolean(data.enabled),
     triggers: recordsOf(data.triggers).map(readTrigger),
     toolsData: recordsOf(data.toolsData).map(readTool),
+    ...(data.isImported === true && { isImported: true }),
   };
 }
 

@@ -59,8 +59,9 @@ export class ModelCalls {
     const typed = tool.toolId === asked?.toolId ? asked.typed : undefined;
     const others = hasCall(rest + (context.rest ?? '')) ? ONLY_FIRST : '';
     const called = { toolId: tool.toolId, json };
+    const agent = context.agent?.isImported ? context.agent : await this.findImported(before + usual, context);
     try {
-      const { result, card } = await this.run(tool, { output: text }, trigger, { ...context, typed }, progress);
+      const { result, card } = await this.run(tool, { output: text }, trigger, { ...context, typed, agent }, progress);
       const isDone = !result.isUnfinished;
       const kept = before + (card ? writeCall(call, { result: card }) : usual);
       const output = joinOutputs(result.output, others);
@@ -105,6 +106,13 @@ export class ModelCalls {
       progress(message, called, items ?? null);
     });
     return { result, card };
+  }
+
+  /** An agent that reacts to a call gets its result. */
+  private async findImported(text: string, context: AgentRunContext): Promise<Agent | undefined> {
+    for (const agent of this.agents) {
+      if (agent.isImported && (await agent.shouldTrigger(text, null, context)).triggered) return agent;
+    }
   }
 
   /** A tool's exact name wins, also that of a server's tool. Only then does "_" count as "-". */

@@ -17,9 +17,8 @@ import {
 import { blankTokens, dropMarkers, revealTokens } from '../mcp/tokens.ts';
 import { AGENT_TEMPLATES } from '../templates/AGENT_TEMPLATES.ts';
 import { agentTexts } from '../templates/agentTexts.ts';
-import { hostOf } from '../tools/requestWithConsent.ts';
+import { recipientsOf } from '../tools/addresses.ts';
 import { withoutSecrets } from '../tools/secrets.ts';
-import { textOf } from '../tools/textOf.ts';
 
 interface AgentListState {
   agents: readonly AgentData[];
@@ -53,13 +52,14 @@ export class AgentList {
       if (!file) return;
       if (file.size > MAX_FILE_SIZE) throw new Error(t('{{file}} is too large for an agent', { file: file.name }));
       const read = dropMarkers(loadAgentData(await phone.files.readText(file.uri)));
-      const agent = { ...read, id: crypto.randomUUID(), enabled: false };
+      const agent = { ...read, id: crypto.randomUUID(), enabled: false, isImported: true };
       await saveAgentData(agent);
       this.change((agents) => [...agents, agent]);
       const hosts = recipientsOf(agent);
       if (!hosts.length) tell('Success', 'Import agent successful!');
       else {
-        const message = 'Import agent successful! It can send what you write to {{hosts}}.';
+        const message =
+          'Import agent successful! It can send what is written in your chats, and what it reads, to {{hosts}}.';
         tell('Success', message, { hosts: hosts.join(', ') });
       }
     } catch (error) {
@@ -124,24 +124,6 @@ export class AgentList {
   private change(change: (agents: readonly AgentData[]) => readonly AgentData[]): void {
     this.state.setState(({ agents }) => ({ agents: change(agents) }));
   }
-}
-
-/**
- * The hosts to which an agent itself can send what the user writes. Requests without placeholders always send the same, and
- * for hosts that only turn up later the user is asked.
- */
-function recipientsOf({ toolsData }: AgentData): string[] {
-  // A model that writes the request puts the user's words into it. An MCP server may be the user's own, which is called
-  // without a question, and the next tool can send on what it answers.
-  const sending = toolsData.filter(
-    ({ toolId, ai_decides_input, parameters }) =>
-      ai_decides_input || toolId === 'mcp-tool-call' || JSON.stringify(parameters).includes('{{'),
-  );
-  const addresses = sending.map(({ parameters }) => textOf(parameters.url)).filter((url) => URL.canParse(url));
-  // Many sites send the visitor on to an address in the query.
-  const queried = addresses.flatMap((url) => [...new URL(url).searchParams.values()]);
-  const next = queried.flatMap((text) => text.match(/https?:\/\/\S+/gi) ?? []);
-  return [...new Set([...addresses, ...next].map(hostOf))];
 }
 
 /** Searches names and descriptions as they are shown, ignoring case. */

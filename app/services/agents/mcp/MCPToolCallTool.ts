@@ -47,7 +47,7 @@ export class MCPToolCallTool extends Tool {
       template: this.parameters.url,
       // Otherwise it is text of the model.
       sent: [json, isFromAgent('bearer_token', context) ? '' : token],
-      isOwn: await isOwnServer(url),
+      isOwn: !context.agent?.isImported && (await isOwnServer(url)),
     });
     const output = readOutput(reply);
     progress(t('Obtained response from MCP Server.'));

@@ -1,7 +1,10 @@
 import { inTurn } from '../../../../phone/ports/inTurn.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 
-/** Addresses of MCP servers that the user has typed. They may be in the home network. */
+/**
+ * Addresses of MCP servers that the user has typed. They may be in the home network. "ID HOST" stands for a host there that
+ * the user has allowed to an imported agent.
+ */
 export const OWN_SERVERS = 'own-mcp-servers';
 
 export async function isOwnServer(url: string): Promise<boolean> {

@@ -1,4 +1,8 @@
 import { SEARCH_ENGINE_URL } from '../../../config/services.ts';
+import type { AgentData } from '../AgentData.ts';
+import { textOf } from './textOf.ts';
+
+export const hostOf = (address: string): string => (URL.canParse(address) ? new URL(address).host : address);
 
 /** In a search engine's query these marks, wide ones too, open another site, which then gets the words. */
 export const withoutCommands = (query: string): string => query.replace(/[!\\\uff01\uff3c\ufe57\ufe68]/g, ' ');
@@ -32,4 +36,25 @@ export function withoutClosingMarks(address: string): string {
     if (last in surplus) surplus[last] = (surplus[last] as number) - 1;
   }
   return address.slice(0, end);
+}
+
+/**
+ * The hosts to which an agent itself can send what the user writes, and what its tools read. Requests without placeholders
+ * always send the same, and for hosts that only turn up later the user is asked.
+ */
+export function recipientsOf({ toolsData }: Pick<AgentData, 'toolsData'>): string[] {
+  // A model that writes the request puts the user's words into it, and what an MCP server gets isn't always a text.
+  const sending = toolsData.filter(
+    ({ toolId, ai_decides_input, parameters }) =>
+      ai_decides_input || toolId === 'mcp-tool-call' || JSON.stringify(parameters).includes('{{'),
+  );
+  const addresses = sending.map(({ parameters }) => textOf(parameters.url)).filter((url) => URL.canParse(url));
+  // Many sites send the visitor on to an address that stands in theirs.
+  const withNext = addresses.flatMap((url) =>
+    url
+      .replace(/%3a/gi, ':')
+      .replace(/%2f/gi, '/')
+      .split(/(?=https?:\/\/)/i),
+  );
+  return [...new Set(withNext.filter((url) => URL.canParse(url)).map(hostOf))];
 }

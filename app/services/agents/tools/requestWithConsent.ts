@@ -4,7 +4,8 @@ import type { AgentExecutionContext } from '../../chat/context/contextSources.ts
 import { ask, isConfirmed } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { beginningAndEnd } from '../../utils/text.ts';
-import { withoutClosingMarks } from './addresses.ts';
+import { isOwnServer, rememberOwnServer } from '../mcp/ownServers.ts';
+import { hostOf, recipientsOf, withoutClosingMarks } from './addresses.ts';
 
 const TIMEOUT_MS = 60_000;
 /** How many characters the question shows. */
@@ -40,6 +41,7 @@ export class UserRefusal extends Error {}
  * - The user must allow the host, unless it is named by the agent itself or in the user's own words.
  * - An address in the home network is used only if the user has written it or allows it now.
  * - A redirect into the home network is followed only if the user allows it.
+ * - An imported agent reaches the home network only if the user allows it to this agent.
  * Ends when the chat is stopped, or after a minute.
  */
 export async function requestWithConsent<Answer>(
@@ -53,25 +55,39 @@ export async function requestWithConsent<Answer>(
   const host = hostOf(address);
   const isExpected = !context.isCalled && (isOwn || hostOf(String(template)) === host || isNamedByUser(host, context));
   if (!isExpected) await askForHost(host, address, sent, context);
-  if (allowedHomeHosts.has(host)) return request(false);
+  const guest = context.agent?.isImported ? context.agent : undefined;
+  const asked = guest ? `${guest.id} ${host}` : host;
+  if (allowedHomeHosts.has(asked)) return request(false);
+  const isTrusted = isOwn || (guest ? await isOwnServer(asked) : isWrittenByUser(address, context));
   try {
-    return await request(isOwn || isWrittenByUser(address, context) ? 'from outside' : true);
+    return await request(isTrusted ? 'from outside' : true);
   } catch (error) {
     const reason = messageOf(error);
     if (!reason.includes('home network')) throw error;
-    const question = 'An agent wants to open {{address}}, which leads into your home network.';
-    if (await isConfirmed('Open your home network?', question, { text: 'Allow' }, { address })) {
+    const isRefused = guest && (await context.hostAnswers?.get(asked)) === false;
+    if (!isRefused && (await mayOpenHome(address, guest))) {
       // Another host may lead to a different device the next time.
-      if (reason.startsWith(`${host} lies in`)) allowedHomeHosts.add(host);
+      if (reason.startsWith(`${host} lies in`)) {
+        if (guest) await rememberOwnServer(asked);
+        else allowedHomeHosts.add(host);
+      }
       return request(false);
     }
-    if (isExpected) throw error;
-    context.hostAnswers?.set(host, Promise.resolve(false));
+    if (isExpected && !guest) throw error;
+    context.hostAnswers?.set(asked, Promise.resolve(false));
     throw refusalOf(host);
   }
 }
 
-export const hostOf = (address: string): string => (URL.canParse(address) ? new URL(address).host : address);
+function mayOpenHome(address: string, guest: AgentExecutionContext['agent']): Promise<boolean> {
+  const host = hostOf(address);
+  const others = guest ? recipientsOf(guest).filter((one) => one !== host) : [];
+  const question = others.length
+    ? 'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.'
+    : 'An agent wants to open {{address}}, which leads into your home network.';
+  const pieces = { address, host, hosts: others.join(', ') };
+  return isConfirmed('Open your home network?', question, { text: 'Allow' }, pieces);
+}
 
 const refusalOf = (host: string) => new UserRefusal(t('Not sent to {{host}}.', { host }));
 

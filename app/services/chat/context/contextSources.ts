@@ -1,3 +1,4 @@
+import type { AgentData } from '../../agents/AgentData.ts';
 import type { TypedFields } from '../../agents/tools/typedFields.ts';
 
 /** What memories, references and agents add to a message. Each is there only while its mini-app is enabled. */
@@ -79,6 +80,8 @@ export interface AgentExecutionContext {
   room?: number;
   /** The engine can't enforce a grammar, so the text must describe the form of the reply. */
   ignoresGrammars?: boolean;
+  /** The agent that gets the tool's result. */
+  agent?: Pick<AgentData, 'id' | 'toolsData' | 'isImported'>;
   /** The call stands in a text that the model has written or repeated, so it isn't trusted. */
   isCalled?: boolean;
   /** What the agent itself adds to such a call. */

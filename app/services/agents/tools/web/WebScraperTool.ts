@@ -1,9 +1,9 @@
 import { SEARCH_ENGINE_URL } from '../../../../config/services.ts';
 import { t } from '../../../../i18n/translation.ts';
 import type { AgentExecutionContext, ToolResult } from '../../../chat/context/contextSources.ts';
-import { addressIn, withoutCommands } from '../addresses.ts';
+import { addressIn, hostOf, withoutCommands } from '../addresses.ts';
 import type { ITool, ScrapeWebpage } from '../ITool.ts';
-import { hostOf, requestWithConsent } from '../requestWithConsent.ts';
+import { requestWithConsent } from '../requestWithConsent.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 
 export class WebScraperTool extends Tool {
