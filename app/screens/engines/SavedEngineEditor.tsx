@@ -71,8 +71,8 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
             ]}
             value={taken < 0 ? AS_SAVED : String(taken)}
             onChange={(place) => {
-              const { modelPath, apiKey } = servers[Number(place)]?.server ?? edited;
-              set({ modelPath, apiKey });
+              const { modelPath, apiKey, endpointId } = servers[Number(place)]?.server ?? edited;
+              set({ modelPath, apiKey, endpointId });
             }}
           />
           <Text as="note">{t('Those of your endpoints may have changed since this engine was saved.')}</Text>

@@ -129,7 +129,7 @@ test('a new server gets no hidden JSON of another', () => {
   rerender(editor(null));
   rerender(editor(-1));
   press('Save');
-  expect(settings.now.endpoints.openai).toEqual([first, { ...first, extraJson: '' }]);
+  expect(settings.now.endpoints.openai).toMatchObject([first, { ...first, extraJson: '' }]);
 });
 
 test('a new server begins without the key of the last one, unless its editor was closed by mistake', () => {

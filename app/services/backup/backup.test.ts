@@ -86,6 +86,9 @@ const openChat = (sessionId: string) =>
     roleplayId: null,
     metaData: null,
   });
+/** Its file and vectors are in the references folder. */
+const addDocument = (id: number, relativePath: string) =>
+  phone.database.execute('INSERT INTO ReferenceDocuments VALUES (?, ?, ?)', [id, relativePath, relativePath]);
 const messages = async () => (await database.findChatHistoryBySessionId('@ch_1')).map(({ message }) => message);
 
 beforeEach(async () => {
@@ -96,6 +99,8 @@ beforeEach(async () => {
   for (const { path } of await phone.files.list('/temporary')) await phone.files.delete(path);
   await makeStartFolders();
   await database.deleteAllChatHistories();
+  await database.REFERENCES.deleteAllReferences();
+  await addDocument(4, 'Notes #1 50%?.txt');
 });
 
 /** Fills the app with data and makes a backup. */
@@ -141,6 +146,9 @@ async function becomeAnother(): Promise<void> {
     await phone.files.delete(`/documents/${folder}`);
   await makeStartFolders();
   await write({ 'users/other.png': 'x', 'app-data/references/9.vvdb': 'x', 'app-data/agents/other.json': 'x' });
+  await write({ 'app-data/references/Diary.txt': 'Nobody may read this' });
+  await database.REFERENCES.deleteAllReferences();
+  await addDocument(9, 'Diary.txt');
   await database.deleteAllChatHistories();
   await say('Other');
   await phone.files.writeText(`${SESSIONS_LOCAL_FILE_PATH_BASE}/@ch_2`, 'Another chat, as its engine has read it');

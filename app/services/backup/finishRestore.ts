@@ -4,6 +4,7 @@ import { Database } from '../database/Database.ts';
 import { rememberMissingModels } from '../engines/missingModels.ts';
 import { cancelProactiveMessages } from '../notifications/cancelProactiveMessages.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
+import { deleteFilesWithoutDocument } from '../references/importing/documentFiles.ts';
 import { UserService } from '../settings/UserService.ts';
 import { FORMER_WORK, LIVE2D, OWN_FOLDERS, PENDING_RESTORE, PICKED, SHARED_FOLDERS } from './backupFolders.ts';
 import { discard } from './discard.ts';
@@ -28,6 +29,7 @@ export async function finishRestore(progress: Progress): Promise<void> {
     progress(restoring);
     await phone.files.move(`${PENDING_RESTORE}/${name}`, path);
   }
+  await deleteFilesWithoutDocument();
   for (const folder of [...SHARED_FOLDERS, LIVE2D, PICKED]) await restoreFiles(folder, progress);
   await deleteFormerWork();
   await restoreSettingsFiles(PENDING_RESTORE, progress);

@@ -3,7 +3,7 @@ import type { InferenceSettings } from '../../models/User.ts';
 import { trimKey } from '../chat/replies/apiKey.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import type { EndpointKind, EndpointLists, Endpoints, EngineSettings, EngineSettingsState } from './EngineSettings.ts';
+import type { EndpointKind, EndpointLists, Endpoints, EngineSettings } from './EngineSettings.ts';
 import { withEntry, withoutEntry } from './lists.ts';
 
 interface EndpointDefinition<Entry> {
@@ -69,7 +69,8 @@ export async function selectEndpoint<Kind extends EndpointKind>(
 ): Promise<void> {
   const engine = ENDPOINT_KINDS[kind].engine(entry);
   const { current } = settings.now;
-  await settings.updateInferenceSettings({ ...current, type: kind, title: entry.title, ...engine, ...changes });
+  const { title, id: endpointId } = entry;
+  await settings.updateInferenceSettings({ ...current, type: kind, title, endpointId, ...engine, ...changes });
 }
 
 /** Whether the current engine uses this endpoint. Titles are not compared. */
@@ -99,32 +100,33 @@ export async function saveEndpoint<Kind extends EndpointKind>(
   const { endpoints, hasMobileVLM } = settings.now;
   const list: Endpoints[Kind][] = endpoints[kind];
   const before = list[index];
-  const kept = ENDPOINT_KINDS[kind].complete({ ...entry, apiKey: trimKey(entry.apiKey) });
+  const id = before?.id ?? crypto.randomUUID();
+  const kept = ENDPOINT_KINDS[kind].complete({ ...entry, id, apiKey: trimKey(entry.apiKey) });
   await Promise.all([
     storeList(settings, kind, withEntry(list, index, kept)),
-    !before || isEngineFrom(before, list, kind, settings.now)
+    !before || isEngineFrom(before, list, kind, settings.now.current)
       ? selectEndpoint(settings, kind, kept, { visionModelPath: hasMobileVLM ? 'mobilevlm' : null })
       : undefined,
   ]);
 }
 
 /**
- * Of equal endpoints, the one with the engine's name is in use. A saved engine keeps its own key: then it is the only
- * endpoint with the same address and model. An engine whose endpoint was deleted has none: another account isn't its own.
+ * Of equal endpoints, the one that the engine was made from is in use; without ids, the one with its name. A saved engine
+ * keeps its own key: then its endpoint is the only one with the same address and model. Another account isn't its own.
  */
 function isEngineFrom<Kind extends EndpointKind>(
   entry: Endpoints[Kind],
   list: Endpoints[Kind][],
   kind: Kind,
-  { current, savedEngines }: EngineSettingsState,
+  current: InferenceSettings,
 ): boolean {
+  const { endpointId, title } = current;
   const isUsed = (one: Endpoints[Kind]) => isUsingEndpoint(current, kind, one);
+  const isOwn = (one: Endpoints[Kind]) => (endpointId ? one.id === endpointId : one.title === title);
   const used = list.filter(isUsed);
-  const named = used.filter(({ title }) => title === current.title);
-  if (used.length) return (named.length ? named : used).includes(entry);
-  const isSaved = savedEngines.some(({ type, apiKey }) => type === kind && apiKey === current.apiKey);
+  if (used.length) return (used.some(isOwn) ? used.filter(isOwn) : used).includes(entry);
   const alike = list.filter((one) => isUsed({ ...one, apiKey: current.apiKey ?? '' }));
-  return isSaved && alike.length === 1 && alike[0] === entry;
+  return alike.length === 1 && alike[0] === entry && Boolean(endpointId) && isOwn(entry);
 }
 
 /** An engine that uses the endpoint keeps its copy. */

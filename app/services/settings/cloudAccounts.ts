@@ -1,5 +1,10 @@
+interface Account {
+  /** By which engines know their endpoint, also after its key has changed. Earlier versions gave none. */
+  id?: string;
+}
+
 /** An endpoint with the OpenAI protocol. */
-export interface OpenAIAPISetting {
+export interface OpenAIAPISetting extends Account {
   title: string;
   /** The full address that chat requests are posted to. */
   apiEndpoint: string;
@@ -10,14 +15,14 @@ export interface OpenAIAPISetting {
   extraJson?: string;
 }
 
-export interface ClaudeAPISetting {
+export interface ClaudeAPISetting extends Account {
   title: string;
   apiEndpoint: string;
   apiKey: string;
   claudeModel: string;
 }
 
-export interface CohereAPISetting {
+export interface CohereAPISetting extends Account {
   title: string;
   apiKey: string;
   cohereModel: string;

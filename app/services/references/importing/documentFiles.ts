@@ -32,6 +32,13 @@ export function changeDocuments<Result>(work: (touch: (...files: string[]) => Pr
   });
 }
 
+/** For when documents were replaced: nobody could delete their files any more, and each backup would hold them. */
+export async function deleteFilesWithoutDocument(): Promise<void> {
+  if (!(await phone.files.exists(REFERENCES_APP_PATH))) return;
+  const files = await phone.files.list(REFERENCES_APP_PATH);
+  await changeDocuments((touch) => touch(...files.map(({ name }) => name)));
+}
+
 /** On a full disk the list can't be stored, but deleting must still work: such failures are only logged. */
 async function deleteUnusedFiles(files: string[]): Promise<void> {
   if (!files.length) return;
