@@ -417,6 +417,19 @@ test('a wish without a time waits for five messages, and only for one that says 
   expect((await hear('at 6 pm')).results).toEqual([]);
 });
 
+test('an alarm for an engagement is asked about, and may ring a while before it', async () => {
+  for (const [text, when] of [
+    ['3:30', at(4, 3, 30)],
+    ['two hours before', at(4, 3)],
+  ] as const) {
+    const { hear, answer } = await openChat();
+    expect((await hear('I have to be at the airport at 5 on Monday, set an alarm')).output).toMatch(/should ask when/);
+    await hear(text);
+    await answer('{"name": "set-alarm", "arguments": {}}');
+    expect((await alarms()).map(([, time]) => time)).toContain(when);
+  }
+});
+
 test('a timer waits for its length', async () => {
   const { hear } = await openChat();
   expect((await hear('Set a timer')).output).toMatch(/names no time for it/);

@@ -86,6 +86,9 @@ test.each([
   ['en', 'Remind me to call the bank in the morning', '9', '2 09:00'],
   ['ja', '朝アンナに電話するよう知らせて', '9時', '2 09:00'],
   ['ja', 'タイマーをかけて', '3分', '1 20:33'],
+  ['en', 'I have to be at the airport at 5 tomorrow, set an alarm', '3:30', '2 03:30'],
+  ['en', 'I have to be at the dentist at 4 on Monday, set an alarm', 'at 3', '4 15:00'],
+  ['en', 'My flight leaves at 6. Wake me up', 'two hours before', '2 04:00'],
   ['en', 'Remind me tomorrow to book a table for Saturday at 7 pm', 'at 9', '2 09:00'],
   ['en', 'Remind me in the evening to call Bob', 'tomorrow at 9', '2 21:00'],
   ['en', 'Remind me next week to call Bob', 'tomorrow at 9', '2 09:00'],
@@ -173,6 +176,27 @@ test('an alarm for a flight of tomorrow does not ring this afternoon', () => {
   const morning = new Date(2027, 0, 4, 9, 30);
   expect(readTime({ text: 'My flight leaves at 6 tomorrow. Can you wake me at 4?', now: morning })).toBeNull();
   expect(readTime({ text: 'I need a nap. Wake me at 4', now: morning })?.start).toEqual(new Date(2027, 0, 4, 16));
+});
+
+test.each([
+  ['en', 'I have to be at the airport at 5, set an alarm', 'I have to get up at 5 to be at work at 7, set an alarm'],
+  ['en', 'Set an alarm, my train leaves at 7:40', 'I have to get off the train at 5, set an alarm'],
+  ['en', 'Wake me up so I can be in the office at 9', 'Wake me at 5 so I can be in the office at 9'],
+  ['en', 'At 9 we have to be in Prague. Can you wake me?', 'It should be at 5, wake me'],
+  ['en', 'I have to catch the train at 7, wake me', 'The buns have to be in the oven at 5, set an alarm'],
+  ['de', 'Ich muss um 9 im Büro sein, weck mich', 'Ich muss um 5 aufstehen, weck mich'],
+  ['es', 'Tengo que estar en el aeropuerto a las 7, pon una alarma', 'Tengo que levantarme a las 5, pon una alarma'],
+  ['fr', "Demain je dois être à l'aéroport à 7h, réveille-moi", 'Je dois être debout à 5h, mets une alarme'],
+  ['ja', '9時に会社にいないといけない、起こして', '8時に会社にいないといけないから5時に起こして'],
+  ['ko', '9시에 회사에 있어야 해, 깨워줘', '5시에 일어나야 해, 알람 맞춰줘'],
+  ['pl', 'Muszę być jutro na lotnisku o 7, ustaw budzik', 'Muszę wstać o 5, bo muszę być w pracy o 7, obudź mnie'],
+  ['pt', 'Meu trem sai às 7:40, coloca um alarme', 'O trem chega às 5, me acorda'],
+  ['ru', 'Мне надо быть в аэропорту в 7, поставь будильник', 'Мне надо встать в 5, поставь будильник'],
+  ['vi', 'Tôi phải có mặt ở sân bay lúc 7 giờ, đặt báo thức', 'Tôi phải dậy lúc 5 giờ, đặt báo thức'],
+  ['zh', '我九点要到公司，设个闹钟', '我五点要起床，设个闹钟'],
+])('in "%s" an alarm does not ring when it is too late: "%s", but "%s"', (language, engagement, wish) => {
+  expect(read(engagement, language)).toBeNull();
+  expect(read(wish, language)).toBe('2 05:00');
 });
 
 test('in a long text a wish at its end is found, and no text takes long', () => {

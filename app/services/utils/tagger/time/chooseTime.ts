@@ -1,9 +1,13 @@
-import { type FoundTime, isPoint } from './findTimes.ts';
+import { type FoundTime, isPoint, PartOfDay } from './findTimes.ts';
 import type { Sign } from './readSigns.ts';
 
 const hasClock = (time: FoundTime) => Boolean(time.clock || time.minutesFromNow);
 /** Whether it names an hour. */
 export const isTimed = (time: FoundTime) => hasClock(time) || isPoint(time);
+
+/** For an alarm "at 5" is in the morning, but "at 4" isn't. */
+const isEarlyEngagement = ({ isEngagement, clock, part = PartOfDay.AM }: FoundTime) =>
+  isEngagement && clock && clock.minutes >= 5 * 60 && clock.minutes < 12 * 60 && part <= PartOfDay.MORNING;
 
 /** Neither an unknown word, nor the end of a sentence, nor the beginning of what is to be remembered. */
 const JOINED = /^[^x;Z]*$/;
@@ -26,8 +30,8 @@ export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wi
   /** "Remind me to clean up at 3." */
   const hasOwn = times.some((time) => time.from > wish && hasClock(time) && isJoined(wish, time.from, /^[^,;Z]*$/));
   /** When something else happens, which is no time for an alarm. */
-  const isOfEvent = ({ from, to }: FoundTime) => {
-    if (!isAlarm) return false;
+  const isOfEvent = ({ from, to, isEngagement }: FoundTime) => {
+    if (!isAlarm || isEngagement) return isAlarm;
     const sentence = codes.slice(Math.max(codes.lastIndexOf(';', from) + 1, from - FEW_SIGNS), from);
     // "Before I leave at 5", "before my shift at 8", but not "before bed at 10".
     if (/b[fY]x[^,AKR]*$/.test(sentence)) return true;
@@ -64,7 +68,10 @@ export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wi
   // "Remind me tomorrow to book a table for Saturday at 7" names no hour for tomorrow.
   if (!chosen || (!near && ownDay && chosen.days.length)) {
     const named = ownDay ?? dayOf(times) ?? times.find((time) => !isTimed(time));
-    return named && isTimed(named) ? { ...named, clock: undefined, end: undefined, part: undefined } : named;
+    const hour = named && isTimed(named) ? { clock: undefined, end: undefined, part: undefined } : {};
+    // "I have to be there at 5 tomorrow, set an alarm." "At 3:30."
+    const early = times.some(isEarlyEngagement) ? { part: PartOfDay.AM } : {};
+    return named && { ...named, ...hour, ...early };
   }
   const time = { ...chosen, minutesBefore };
   if (time.days.length || time.minutesFromNow) return time;

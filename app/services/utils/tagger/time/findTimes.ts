@@ -58,6 +58,8 @@ export interface FoundTime {
   minutesBefore?: number;
   /** "3 days ago". */
   isPast?: boolean;
+  /** Somebody has to be somewhere then: an alarm would come too late. */
+  isEngagement?: boolean;
 }
 
 /** Noon and midnight are times by themselves. */

@@ -36,7 +36,8 @@ export const namesTime = (question: TimeQuestion): boolean =>
 export function isMostlyTime({ isAnswer, ...question }: TimeQuestion & { isAnswer: boolean }): boolean {
   const signs = signsOf(question);
   const codes = signs.map(({ code }) => code).join('');
-  const times = findTimes(signs, 0).filter(({ isPast }) => !isPast);
+  // "Two hours before" may answer "When?", but corrects nothing.
+  const times = findTimes(signs, 0).filter(({ isPast, minutesBefore }) => !isPast || (isAnswer && minutesBefore));
   if (!isAnswer && times.some((time) => isCorrection(time, codes))) return true;
   // "Until tomorrow", "à demain", but not "no, until tomorrow".
   const isFarewell = /^[^CV]*[et]D[^CV]*$/.test(codes);

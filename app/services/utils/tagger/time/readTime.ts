@@ -1,6 +1,7 @@
 import { chooseTime, isTimed } from './chooseTime.ts';
 import { allOf, findDay, isToday, startOf } from './days.ts';
 import { type Clock, type FoundTime, findTimes, isPoint, PartOfDay } from './findTimes.ts';
+import { markEngagements } from './markEngagements.ts';
 import { readSigns, type Sign } from './readSigns.ts';
 
 export interface Said {
@@ -58,18 +59,20 @@ const unknownLetters = (signs: Sign[]) =>
 export function readTime(question: TimeQuestion): MeantTime | null {
   const { text, said = [], wishAt = 0, now = new Date() } = question;
   const messages = [...said, { text, at: now.getTime() }];
-  const signs = signsOf({ ...question, text: messages.map((message) => message.text).join(JOINT) });
+  const whole = messages.map((message) => message.text).join(JOINT);
+  const signs = signsOf({ ...question, text: whole });
   const found = wishAt ? signs.findIndex(({ code, to }) => to > wishAt && (code in WISHES || code === 'T')) : -1;
   const place = found < 0 ? signs.findIndex(({ code }) => code in WISHES) : found;
   const [wish] = said;
-  const times = findTimes(signs, wish && wish.text.length + JOINT.length);
+  const answerAt = wish && wish.text.length + JOINT.length;
+  const times = markEngagements(findTimes(signs, answerAt), signs, whole, place);
   const placeOf = ({ from }: FoundTime) => signs[from]?.from ?? 0;
   let time: FoundTime | undefined;
   let end = 0;
   for (const message of messages) {
     const start = end;
     end += message.text.length + JOINT.length;
-    const own = times.filter((one) => placeOf(one) < end && (placeOf(one) >= start || one.minutesBefore));
+    const own = times.filter((one) => one.minutesBefore || (placeOf(one) >= start && placeOf(one) < end));
     const named = chooseTime(own, signs, start ? -1 : place);
     const isEnd = signs[(named?.from ?? 0) - 1]?.code === 't';
     if (named) time = completed(countedFrom(new Date(message.at), named, now), time, isEnd, now);
