@@ -162,14 +162,23 @@ it('lies under the lock while that asks, and is then as before', async () => {
   await close();
 });
 
-it('keeps the line breaks of a shared text, and closes when the app is locked', async () => {
+it('keeps the line breaks of a shared text, and goes on with its reply while the app is locked', async () => {
   await app.control('biometrics', 'success');
   await app.control('openAssistant', 'One\ntwo');
   await expect.poll(() => field().inputValue()).toBe('One\ntwo');
+  server.willAnswer({ pieces: Array.from({ length: 30 }, (_, index) => `Part${index} `), pauseMs: 50 });
+  await field().press('Enter');
+  await assistant().getByText('Part2').first().waitFor();
+  await field().fill('Half a question');
   await app.control('biometrics', 'cancelled');
   await endTrust();
   await app.control('appState', 'background');
   await app.control('appState', 'active');
-  await app.page.getByText('Veyra is locked').waitFor();
-  expect(await assistant().count()).toBe(0);
+  await button('Unlock').waitFor();
+  expect(await field().evaluate((element) => Boolean(element.closest('[inert]')))).toBe(true);
+
+  await app.control('biometrics', 'success');
+  await button('Unlock').click();
+  await assistant().getByText('Part29').first().waitFor();
+  expect(await field().inputValue()).toBe('Half a question');
 });

@@ -26,7 +26,6 @@ function show(component: string, entry: object): () => void {
   const rootTag = document.body.appendChild(document.createElement('div'));
   let close = () => {
     close = () => {};
-    removeListener();
     AppRegistry.unmountApplicationComponentAtRootTag(tree as number);
     rootTag.remove();
     focused?.focus({ preventScroll: true });
@@ -36,7 +35,6 @@ function show(component: string, entry: object): () => void {
     onClose();
     navigate(target);
   };
-  const removeListener = appLock.onFailure(onClose);
   const tree: unknown = AppRegistry.runApplication(component, {
     rootTag,
     initialProps: { ...entry, onClose, onOpenScreen },

@@ -59,4 +59,32 @@ test('an alarm rings and stays until it is answered; a missed one only says when
   expect([stop.mock.calls.length, below.mock.calls.length]).toEqual([3, 0]);
   fireEvent.keyDown(document.body, { key: 'Escape' });
   expect(below).toHaveBeenCalledOnce();
+  fireEvent.click(screen.getByRole('button', { name: 'Stop' }));
+});
+
+test('an alarm that was stopped on the lock says what it was for after unlocking, without ringing again', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.spyOn(connection, 'ready').mockResolvedValue();
+  ring.mockClear();
+  const events = new Emitter<{ show: { notice: ShownNotice; silent: boolean }; hide: { id: string } }>();
+  const dismissed = vi.fn(async (id: string) => events.emit('hide', { id }));
+  const device = { on: events.on.bind(events), dismissed } as unknown as Notices & NoticesPageSide;
+  const notices = createNotices(device, {} as Files);
+  const wait = () => act(() => vi.advanceTimersByTimeAsync(100));
+  await notices.setLocked(true);
+  const notice = { id: 'pills', title: 'Take the pills', channelId: 'alarms', category: 'alarm', time: Date.now() };
+  events.emit('show', { notice, silent: false });
+  await wait();
+  expect(screen.getByRole('alert').textContent).not.toContain('pills');
+  fireEvent.click(screen.getByRole('button', { name: 'Stop' }));
+  await wait();
+  expect(screen.queryByRole('alert')).toBeNull();
+
+  await notices.setLocked(false);
+  await wait();
+  expect(screen.getByRole('alert').textContent).toContain('Take the pills');
+  expect(ring).toHaveBeenCalledOnce();
+  fireEvent.click(screen.getByRole('button', { name: 'Stop' }));
+  await wait();
+  expect(screen.queryByRole('alert')).toBeNull();
 });

@@ -118,6 +118,8 @@ export interface Banner {
 class BannerStack {
   private banners: Banner[] = [];
   isLocked = true;
+  /** Alarms and reminders that were answered while the app was locked. Nobody could read what they were for. */
+  private readonly unread = new Map<string, Banner>();
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
   private shown: Overlay | undefined;
   private readonly ringing = new Set<string>();
@@ -134,6 +136,7 @@ class BannerStack {
 
   add(banner: Banner): void {
     const { id, time = 0 } = banner.notice;
+    this.unread.delete(id);
     if (awaitsAnswer(banner.notice) && Date.now() - time < LATEST_RING_MS) this.ring(banner.notice);
     const all = [...this.banners.filter((other) => other.notice.id !== id), banner];
     const lasting = all.filter(({ notice }) => awaitsAnswer(notice));
@@ -148,6 +151,10 @@ class BannerStack {
   setLocked(isLocked: boolean): void {
     if (isLocked === this.isLocked) return;
     this.isLocked = isLocked;
+    if (!isLocked) {
+      this.banners.push(...this.unread.values());
+      this.unread.clear();
+    }
     this.draw();
   }
 
@@ -188,8 +195,15 @@ class BannerStack {
     if (event.key !== 'Escape' || !ringing) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    this.remove(ringing.notice.id);
-    this.answers.dismiss(ringing.notice.id);
+    this.answer(ringing, 'dismiss');
+  }
+
+  /** Removed first, so that an alarm also stops ringing if the device doesn't answer. */
+  private answer(banner: Banner, how: 'press' | 'dismiss'): void {
+    const { id } = banner.notice;
+    this.remove(id);
+    if (this.isLocked && awaitsAnswer(banner.notice)) this.unread.set(id, banner);
+    this.answers[how](id);
   }
 
   private count(id: string): void {
@@ -214,14 +228,12 @@ class BannerStack {
       this.shown = undefined;
       return;
     }
-    const { press, dismiss } = this.answers;
-    // Removed first, so that an alarm also stops ringing if the device doesn't answer.
-    const answerWith = (answer: (id: string) => void) => (id: string) => {
-      this.remove(id);
-      answer(id);
+    const answerWith = (how: 'press' | 'dismiss') => (id: string) => {
+      const banner = this.banners.find(({ notice }) => notice.id === id);
+      if (banner) this.answer(banner, how);
     };
     const banners = this.banners.map((banner) => this.covered(banner));
-    const element = <Banners banners={banners} onPress={answerWith(press)} onDismiss={answerWith(dismiss)} />;
+    const element = <Banners banners={banners} onPress={answerWith('press')} onDismiss={answerWith('dismiss')} />;
     if (this.shown) this.shown.update(element);
     else this.shown = overlay(element);
   }

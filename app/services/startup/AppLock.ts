@@ -18,7 +18,7 @@ export class AppLock {
   private asking: Promise<boolean> | undefined;
   /** Callbacks of all that wait for the answer. */
   private readonly reports = new Set<Report>();
-  private readonly events = new Emitter<{ pass: undefined; failure: undefined }>();
+  private readonly events = new Emitter<{ pass: undefined }>();
 
   get isAsking(): boolean {
     return this.asking !== undefined;
@@ -37,11 +37,6 @@ export class AppLock {
       this.reports.clear();
     });
     return this.asking;
-  }
-
-  /** For windows over the screens, which have to close when a check fails. Returns a function that stops listening. */
-  onFailure(close: () => void): () => void {
-    return this.events.on('failure', close);
   }
 
   /** Whoever has asked. Returns a function that stops listening. */
@@ -64,7 +59,6 @@ export class AppLock {
       if (messageOf(error) !== 'not_enrolled') {
         console.log('The lock did not pass:', error);
         this.tell('lock failed');
-        this.events.emit('failure', undefined);
         return false;
       }
       // Without enrolled biometrics the lock can't work, so it is switched off.
