@@ -2,8 +2,11 @@ import type { EngineEvents } from './engineEvents.ts';
 import type { Events } from './events.ts';
 import type { Path } from './paths.ts';
 
-/** "REGEN": the text replaces the last reply. "ASK_MORE": it is added to the last question, which is answered anew. */
-export type ReplyMode = 'REGEN' | 'ASK_MORE';
+/**
+ * "REGEN": the text replaces the last reply. "REPLACE": it does, and no reply follows. "ASK_MORE": it is added to the last
+ * question, which is answered anew.
+ */
+export type ReplyMode = 'REGEN' | 'REPLACE' | 'ASK_MORE';
 
 /** The operations and events of a running chat. */
 export interface ChatLoop extends Events<EngineEvents> {

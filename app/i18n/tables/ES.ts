@@ -2041,7 +2041,6 @@ export const ES: TranslationTable = {
   'Input details to create a timer in your phone.': 'Crea un temporizador en tu teléfono con los datos que le das.',
   'It was interrupted, and may have been done already. To do it again, write a new message.':
     'Se interrumpió y puede que ya se haya hecho. Para repetirlo, escribe un mensaje nuevo.',
-  'It was stopped': 'Se detuvo',
   'MCP Tool Call': 'Llamada a herramienta MCP',
   'Web Reader': 'Lector web',
   'DuckDuckGo Search Results': 'Resultados de DuckDuckGo',
@@ -2068,6 +2067,7 @@ export const ES: TranslationTable = {
   'Google News Search': 'Buscar en Google News',
   'Display Image': 'Mostrar imagen',
   'Long Term Memory: Remember': 'Memoria a largo plazo: recordar',
+  'It was stopped': 'Se detuvo',
   'Executing Veyra tool: {{name}}...': 'Ejecutando la herramienta {{name}}...',
   'There is no text to read in it.': 'No contiene texto que leer.',
   'Adding to reference documents...': 'Añadiendo a los documentos de referencia...',

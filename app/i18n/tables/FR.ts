@@ -2047,7 +2047,6 @@ export const FR: TranslationTable = {
   'Input details to create a timer in your phone.': 'Crée un minuteur sur ton téléphone.',
   'It was interrupted, and may have been done already. To do it again, write a new message.':
     'Cela a été interrompu, mais c’est peut-être déjà fait. Pour recommencer, écrivez un nouveau message.',
-  'It was stopped': 'L’opération a été arrêtée',
   'MCP Tool Call': 'Appel d’outil MCP',
   'Web Reader': 'Lecteur web',
   'DuckDuckGo Search Results': 'Résultats DuckDuckGo',
@@ -2074,6 +2073,7 @@ export const FR: TranslationTable = {
   'Google News Search': 'Recherche Google Actualités',
   'Display Image': 'Afficher une image',
   'Long Term Memory: Remember': 'Mémoire à long terme : retenir',
+  'It was stopped': 'L’opération a été arrêtée',
   'Executing Veyra tool: {{name}}...': 'Exécution de l’outil {{name}}…',
   'There is no text to read in it.': 'Il n’y a pas de texte à lire.',
   'Adding to reference documents...': 'Ajout aux documents de référence…',

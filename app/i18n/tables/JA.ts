@@ -2031,7 +2031,6 @@ export const JA: TranslationTable = {
   'Input details to create a timer in your phone.': '内容を受け取り、デバイスにタイマーを設定します。',
   'It was interrupted, and may have been done already. To do it again, write a new message.':
     '途中で中断されましたが、すでに実行されている可能性があります。もう一度行うには、新しいメッセージを書いてください。',
-  'It was stopped': '停止されました',
   'MCP Tool Call': 'MCPツールの呼び出し',
   'Web Reader': 'Webページを読む',
   'DuckDuckGo Search Results': 'DuckDuckGoの検索結果',
@@ -2058,6 +2057,7 @@ export const JA: TranslationTable = {
   'Google News Search': 'Googleニュースを検索',
   'Display Image': '画像を表示',
   'Long Term Memory: Remember': '長期記憶: 覚える',
+  'It was stopped': '停止されました',
   'Executing Veyra tool: {{name}}...': 'ツール「{{name}}」を実行中…',
   'There is no text to read in it.': '読み取れるテキストがありません。',
   'Adding to reference documents...': '資料に追加中…',

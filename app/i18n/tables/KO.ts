@@ -2017,7 +2017,6 @@ export const KO: TranslationTable = {
   'Input details to create a timer in your phone.': '내용을 받아서 휴대전화에 타이머를 만들어요.',
   'It was interrupted, and may have been done already. To do it again, write a new message.':
     '중간에 중단되었지만 이미 실행되었을 수 있습니다. 다시 실행하려면 새 메시지를 작성하세요.',
-  'It was stopped': '중지됐어요',
   'MCP Tool Call': 'MCP 도구 호출',
   'Web Reader': '웹 읽기',
   'DuckDuckGo Search Results': 'DuckDuckGo 검색 결과',
@@ -2044,6 +2043,7 @@ export const KO: TranslationTable = {
   'Google News Search': 'Google 뉴스 검색',
   'Display Image': '이미지 표시',
   'Long Term Memory: Remember': '장기 기억: 기억하기',
+  'It was stopped': '중지됐어요',
   'Executing Veyra tool: {{name}}...': '{{name}} 도구를 실행하는 중...',
   'There is no text to read in it.': '읽을 텍스트가 없어요.',
   'Adding to reference documents...': '참고 자료에 추가하는 중...',

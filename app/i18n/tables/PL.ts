@@ -2031,7 +2031,6 @@ export const PL: TranslationTable = {
   'Input details to create a timer in your phone.': 'Podaj szczegóły, a ustawi minutnik w telefonie.',
   'It was interrupted, and may have been done already. To do it again, write a new message.':
     'Przerwano to, ale mogło już zostać wykonane. Aby zrobić to ponownie, napisz nową wiadomość.',
-  'It was stopped': 'Zatrzymano',
   'MCP Tool Call': 'Wywołanie narzędzia MCP',
   'Web Reader': 'Czytnik stron',
   'DuckDuckGo Search Results': 'Wyniki wyszukiwania DuckDuckGo',
@@ -2058,6 +2057,7 @@ export const PL: TranslationTable = {
   'Google News Search': 'Szukaj w Google News',
   'Display Image': 'Wyświetl obraz',
   'Long Term Memory: Remember': 'Pamięć długotrwała: zapamiętaj',
+  'It was stopped': 'Zatrzymano',
   'Executing Veyra tool: {{name}}...': 'Uruchamianie narzędzia {{name}}...',
   'There is no text to read in it.': 'Nie ma w tym tekstu do odczytania.',
   'Adding to reference documents...': 'Dodawanie do źródeł...',

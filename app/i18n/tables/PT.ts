@@ -2040,7 +2040,6 @@ export const PT: TranslationTable = {
   'Input details to create a timer in your phone.': 'Recebe os detalhes e cria um timer no celular.',
   'It was interrupted, and may have been done already. To do it again, write a new message.':
     'Isso foi interrompido, mas talvez já tenha sido feito. Para repetir, escreva uma nova mensagem.',
-  'It was stopped': 'Foi interrompido',
   'MCP Tool Call': 'Chamada de ferramenta MCP',
   'Web Reader': 'Leitor de páginas',
   'DuckDuckGo Search Results': 'Resultados da busca no DuckDuckGo',
@@ -2067,6 +2066,7 @@ export const PT: TranslationTable = {
   'Google News Search': 'Busca no Google Notícias',
   'Display Image': 'Mostrar imagem',
   'Long Term Memory: Remember': 'Memória de longo prazo: lembrar',
+  'It was stopped': 'Foi interrompido',
   'Executing Veyra tool: {{name}}...': 'Executando a ferramenta {{name}}...',
   'There is no text to read in it.': 'Não há texto para ler nele.',
   'Adding to reference documents...': 'Adicionando aos documentos de referência...',

@@ -2030,7 +2030,6 @@ export const RU: TranslationTable = {
   'Input details to create a timer in your phone.': 'Ставит таймер на телефоне.',
   'It was interrupted, and may have been done already. To do it again, write a new message.':
     'Действие было прервано, но, возможно, уже выполнено. Чтобы повторить его, напишите новое сообщение.',
-  'It was stopped': 'Остановлено',
   'MCP Tool Call': 'Вызов инструмента MCP',
   'Web Reader': 'Чтение веб-страниц',
   'DuckDuckGo Search Results': 'Результаты поиска DuckDuckGo',
@@ -2057,6 +2056,7 @@ export const RU: TranslationTable = {
   'Google News Search': 'Поиск в Google Новостях',
   'Display Image': 'Показать картинку',
   'Long Term Memory: Remember': 'Долгая память: запомнить',
+  'It was stopped': 'Остановлено',
   'Executing Veyra tool: {{name}}...': 'Запуск инструмента {{name}}...',
   'There is no text to read in it.': 'Здесь нет текста для чтения.',
   'Adding to reference documents...': 'Добавление в материалы...',

@@ -2033,7 +2033,6 @@ export const VI: TranslationTable = {
   'Input details to create a timer in your phone.': 'Nhập chi tiết để hẹn giờ trên điện thoại.',
   'It was interrupted, and may have been done already. To do it again, write a new message.':
     'Việc này đã bị gián đoạn nhưng có thể đã được thực hiện. Để làm lại, hãy viết một tin nhắn mới.',
-  'It was stopped': 'Đã dừng',
   'MCP Tool Call': 'Gọi công cụ MCP',
   'Web Reader': 'Đọc trang web',
   'DuckDuckGo Search Results': 'Kết quả tìm kiếm DuckDuckGo',
@@ -2060,6 +2059,7 @@ export const VI: TranslationTable = {
   'Google News Search': 'Tìm trên Google Tin tức',
   'Display Image': 'Hiện ảnh',
   'Long Term Memory: Remember': 'Ký ức dài hạn: Ghi nhớ',
+  'It was stopped': 'Đã dừng',
   'Executing Veyra tool: {{name}}...': 'Đang chạy công cụ {{name}}...',
   'There is no text to read in it.': 'Không có văn bản để đọc trong đó.',
   'Adding to reference documents...': 'Đang thêm vào tài liệu tham khảo...',

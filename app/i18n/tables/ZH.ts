@@ -1983,7 +1983,6 @@ export const ZH: TranslationTable = {
   'Input details to create a timer in your phone.': '输入详情，在手机上创建计时器。',
   'It was interrupted, and may have been done already. To do it again, write a new message.':
     '操作被中断，但可能已经完成。如需再次执行，请发送一条新消息。',
-  'It was stopped': '已停止',
   'MCP Tool Call': 'MCP 工具调用',
   'Web Reader': '网页阅读',
   'DuckDuckGo Search Results': 'DuckDuckGo 搜索结果',
@@ -2010,6 +2009,7 @@ export const ZH: TranslationTable = {
   'Google News Search': 'Google 新闻搜索',
   'Display Image': '显示图片',
   'Long Term Memory: Remember': '长期记忆：记住',
+  'It was stopped': '已停止',
   'Executing Veyra tool: {{name}}...': '正在运行工具 {{name}}…',
   'There is no text to read in it.': '里面没有可读的文字。',
   'Adding to reference documents...': '正在添加到参考文档…',

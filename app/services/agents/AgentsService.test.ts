@@ -745,6 +745,37 @@ test('A request that failed is tried again with its message, but not what may ha
   expect(got.slice(4)).toEqual(['My diary', 'Good night']);
 });
 
+test('What the model has called by itself acts once, also when its reply is deleted and the message sent again', async () => {
+  const createNote = vi.spyOn(phone.AgentOSIntegrations, 'createNote').mockResolvedValue('Milk.txt');
+  createNote.mockClear();
+  const words = 'I drank the last milk';
+  const chatHistory = [{ fromUser: true, message: words }];
+  const write = (service: AgentsService, name: string, isFollowUp = false) =>
+    say(service, call('create-note', { note_name: name, note_content: name }), {
+      ...{ chatHistory, is_output: true, isFollowUp },
+    });
+  const first = await open([], ['veyra-introspection']);
+  await say(first, words, { chatHistory });
+  await say(first, call('eval', { code: '6 * 7' }), { chatHistory, is_output: true });
+  await write(first, 'Milk', true);
+
+  const returned = await returnedWork({ sessionId: 'session' }, words);
+  const again = await open([], ['veyra-introspection']);
+  const cards: unknown[] = [];
+  await again.run(words, context({ chatHistory, returned }), (_status, _tool, items) => cards.push(...(items ?? [])));
+  expect(cards).toMatchObject([{ title: 'Milk' }]);
+  const read = await say(again, call('eval', { code: '6 * 8' }), { chatHistory, is_output: true });
+  expect(read.output).toBe('48');
+  expect((await write(again, 'Buy milk', true)).results[0]?.reply).toContain('"title":"Milk"');
+  expect(createNote.mock.calls).toEqual([['Milk', 'Milk']]);
+
+  // Of a message that is sent again without that, every call counts.
+  await say(again, words, { chatHistory });
+  await write(again, 'Milk');
+  await write(again, 'Bread', true);
+  expect(createNote).toHaveBeenCalledTimes(3);
+});
+
 test('An agent that reacts to replies answers one of them in a turn, and none because of a date or a voice', async () => {
   const reply = (regex: string, exclusivity: Exclusivity = 'OR') => ({
     type: 'on_regex',

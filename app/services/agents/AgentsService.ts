@@ -24,7 +24,16 @@ import { findTimeOnce } from './findTimeOnce.ts';
 import type { Intent } from './intents/INTENT.ts';
 import { IntentClassifier } from './intents/IntentClassifier.ts';
 import { NOTE_LABEL } from './templates/AGENT_TEMPLATES.ts';
-import { beginWork, changeDone, cutToRoom, outcomeOf, readDone, readWorks, separateDone } from './tools/doneTools.ts';
+import {
+  beginWork,
+  changeDone,
+  cutToRoom,
+  type DoneWork,
+  outcomeOf,
+  readDone,
+  readWorks,
+  separateDone,
+} from './tools/doneTools.ts';
 import type { ITool, ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
 import { UserRefusal } from './tools/requestWithConsent.ts';
 import { findToolById, isDeed, setsTime } from './tools/TOOLS.ts';
@@ -58,6 +67,8 @@ export class AgentsService {
   /** That of the newest message, also when it is done. */
   private lastWish: Wish | null = null;
   private shortTermMemory: string | null = null;
+  /** By tools, in earlier turns for the newest message. */
+  private doneBefore: DoneWork['tools'] | undefined;
   /** Agents that words in a reply have triggered during this turn. */
   private readonly answered = new Set<string>();
   private readonly hostAnswers = new Map<string, Promise<boolean>>();
@@ -172,8 +183,8 @@ export class AgentsService {
   }
 
   getAgentExecutionContext(originalInput: string, context: AgentExecutionContext): AgentRunContext {
-    const { hostAnswers, shortTermMemory } = this;
-    return { ...context, originalInput, startAtToolIndex: 0, shortTermMemory, hostAnswers };
+    const { hostAnswers, shortTermMemory, doneBefore } = this;
+    return { ...context, originalInput, startAtToolIndex: 0, shortTermMemory, hostAnswers, doneBefore };
   }
 
   /** A message that came back unsent, and is sent again as it was, makes no agent act twice. */
@@ -182,6 +193,7 @@ export class AgentsService {
     const same = returned.find((work) => work.text === text);
     const { wish } = same ?? returned[0] ?? (await readDone(context)) ?? {};
     this.lastWish = null;
+    this.doneBefore = same?.tools;
     this.reader.open ??= wish ? readWish(wish, this.agents) : null;
     await beginWork(context, returned, same);
     // What has failed alone may succeed now.
@@ -199,8 +211,7 @@ export class AgentsService {
         cards.push(...(items ?? []));
         progress(status, tool, items);
       };
-      const runContext = { ...context, isRegenerated: same !== undefined };
-      const found = rest ? await this.actOn(heard, rest, runContext, show) : [];
+      const found = rest ? await this.actOn(heard, rest, context, show) : [];
       const others = returned.filter((work) => work !== same);
       results = tellOfEarlier(others, joinResults([...known, ...found]), progress);
       return results;
@@ -275,6 +286,7 @@ export class AgentsService {
     const { reader } = this;
     const { open } = reader;
     if (!context.isFollowUp) this.answered.clear();
+    if (context.isRegenerated && !context.isFollowUp) this.doneBefore = (await readDone(context))?.tools;
     try {
       return await this.answerReply(text, context, progress);
     } finally {

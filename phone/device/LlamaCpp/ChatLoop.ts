@@ -146,6 +146,11 @@ export class ChatLoop {
     const { options } = this;
     const { mode } = input;
     if (input.mustFit && !this.takes(conversation, tokenizer, input)) return;
+    if (mode === 'REPLACE') {
+      takeInput(conversation.transcript, tokenizer, options, input.text, mode);
+      conversation.hasChanged = true;
+      return;
+    }
     let reply: Reply | undefined;
     await (this.isTalk ? markAsUsed(options.sessionFile) : this.beginTalk());
     try {

@@ -137,6 +137,8 @@ export class Conversation {
   }
 
   async save(file: string, fingerprint: string, workFolder: string, mustExist: boolean): Promise<void> {
+    // A reply that was replaced may still be in the context.
+    await this.sequence.adaptStateToTokens(this.transcript.tokens, false);
     if (this.sequence.nextTokenIndex > 0) await storeState(this.sequence, file, fingerprint, workFolder, mustExist);
   }
 

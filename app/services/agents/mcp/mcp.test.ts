@@ -10,6 +10,7 @@ import { Agent } from '../Agent.ts';
 import type { AgentData } from '../AgentData.ts';
 import { loadAllAgentsData, saveAgentData } from '../agentFiles.ts';
 import { AgentList } from '../manage/AgentList.ts';
+import { readDone } from '../tools/doneTools.ts';
 import { shouldTrigger } from '../triggers/shouldTrigger.ts';
 import { MCPToolCallTool } from './MCPToolCallTool.ts';
 import { McpDiscovery } from './McpDiscovery.ts';
@@ -232,7 +233,7 @@ test('when no session could be opened, nothing was sent: the same message can tr
   await expect(call(toolFor(url), '{"name": "x"}')).rejects.toThrow('initialization');
   isUp = true;
   const trigger = { triggered: true, regexMatches: ['', '{"name": "x"}'], dateTime: null };
-  const again = { ...CONTEXT, isRegenerated: true };
+  const again = { ...CONTEXT, doneBefore: (await readDone(CONTEXT))?.tools };
   expect(await toolFor(url).execute({ output: '' }, trigger, again, () => {})).toMatchObject({ output: 'yes' });
 });
 

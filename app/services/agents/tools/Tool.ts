@@ -7,7 +7,8 @@ import type {
 } from '../../chat/context/contextSources.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { truncate } from '../../utils/text.ts';
-import { findDone, forgetSent, MAY_BE_DONE, rememberDone } from './doneTools.ts';
+import { ownValue } from '../../utils/values.ts';
+import { forgetSent, MAY_BE_DONE, rememberDone } from './doneTools.ts';
 import type { ITool, ToolProgressCallback, TriggerResult } from './ITool.ts';
 import { UserRefusal } from './requestWithConsent.ts';
 import { findToolById } from './TOOLS.ts';
@@ -109,7 +110,7 @@ export abstract class Tool implements ITool {
       if (abortSignal?.aborted) throw stopped();
       const parameters = this.transformParameters(textOf(previous.output), trigger.regexMatches, context);
       const name = this.hasLastingEffect ? this.nameWork(parameters) : undefined;
-      const done = name && context.isRegenerated ? await findDone(context, name) : undefined;
+      const done = name ? ownValue(context.doneBefore ?? {}, name) : undefined;
       if (done?.isSent) throw new Error(MAY_BE_DONE);
       if (done) {
         if (done.card) report(done.card.title, [done.card]);

@@ -4,7 +4,6 @@ import { cutToFit } from '../../chat/context/contextRoom.ts';
 import type { AgentExecutionContext, InterimResult, ToolResult } from '../../chat/context/contextSources.ts';
 import { marksOfAll, ownWords } from '../../chat/session/ownWords.ts';
 import { draftKeysOf, joinMarks } from '../../chat/turns/Draft.ts';
-import { ownValue } from '../../utils/values.ts';
 import type { AgentRunResult } from '../Agent.ts';
 import type { KeptWish } from '../wishes/keptWish.ts';
 import { textOf } from './textOf.ts';
@@ -27,7 +26,7 @@ interface DoneTool {
 
 /** What agents have done for a message of the user. */
 export interface DoneWork {
-  /** The message. Missing if only its reply has made them act, or if the user has changed it since. */
+  /** The message. Missing if the user has changed it since. */
   text?: string;
   /** By the names of their work. */
   tools: Record<string, DoneTool>;
@@ -83,10 +82,10 @@ export function beginWork(context: AgentExecutionContext, returned: DoneWork[], 
   });
 }
 
-/** What came of it. The agents may have waited for a call of the model, which has run since. */
+/** What came of it. The agents may have waited for a call of the model, or it has written one by itself. */
 export function outcomeOf({ results, cards = [], tools, wish }: DoneWork): Outcome {
   const done = Object.values(tools);
-  const hasCalled = done.length > 0 && !wish && results?.some(({ waitingForLLM }) => waitingForLLM);
+  const hasCalled = done.length > 0 && !wish && results?.every(({ waitingForLLM }) => waitingForLLM);
   if (results && !hasCalled) return { results, cards };
   const outputs = results ? done.map(({ output }) => output) : [MAY_BE_DONE];
   return { results: outputs.map((output) => ({ output })), cards: done.flatMap(({ card }) => card ?? []) };
@@ -131,14 +130,18 @@ export async function copyDone(from: Chat, to: Chat): Promise<void> {
   await change(to, () => works);
 }
 
-/** Undefined if it hasn't run. */
-export const findDone = async (chat: Chat, work: string): Promise<DoneTool | undefined> =>
-  ownValue((await readDone(chat))?.tools ?? {}, work);
-
 export function rememberDone(context: AgentExecutionContext, work: string, done: DoneTool): Promise<void> {
-  const text = context.is_output ? {} : { text: context.originalInput };
   const output = cutToRoom(done.output, context);
-  return changeNewest(context, ({ tools }) => ({ ...text, tools: { ...tools, [work]: { ...done, output } } }));
+  return changeNewest(context, (newest) => ({
+    ...(context.is_output ? messageBefore(context, newest) : { text: context.originalInput }),
+    tools: { ...newest.tools, [work]: { ...done, output } },
+  }));
+}
+
+/** If no agent has acted on the message, but the model by itself. After a correction nobody knows for which words. */
+function messageBefore({ chatHistory }: AgentExecutionContext, { text, corrected }: DoneWork): Partial<DoneWork> {
+  const answered = chatHistory.find(({ fromUser }) => fromUser)?.message;
+  return answered && !text && !corrected ? { text: answered, results: [] } : {};
 }
 
 /** The answer has come, or it couldn't be sent. */

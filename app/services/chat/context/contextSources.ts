@@ -1,4 +1,5 @@
 import type { AgentData } from '../../agents/AgentData.ts';
+import type { DoneWork } from '../../agents/tools/doneTools.ts';
 import type { TypedFields } from '../../agents/tools/typedFields.ts';
 
 /** What memories, references and agents add to a message. Each is there only while its mini-app is enabled. */
@@ -94,6 +95,8 @@ export interface AgentExecutionContext {
   isFollowUp?: boolean;
   /** What agents had done for messages that came back unsent and are in this one: see `DoneWork`. */
   returned?: string;
+  /** What tools had done for the message before it was sent again, or another reply to it was asked for. */
+  doneBefore?: DoneWork['tools'];
   originalInput?: string;
   startAtToolIndex?: number;
   shortTermMemory?: string | null;

@@ -59,6 +59,11 @@ export class VeyraChatService extends TurnChatService {
     return this.send(markReply(prefix, this.formattedModelSettings), null, 'REGEN');
   }
 
+  /** Settled when the model has the text. It writes nothing. */
+  async replaceLastMessage(text: string): Promise<void> {
+    return this.send(markReply(text, this.formattedModelSettings), null, 'REPLACE', null, true);
+  }
+
   async infer(prompt: string, grammar: string | null): Promise<string> {
     await VeyraChatService.llamaBackendInit();
     return phone.LlamaCpp.infer(

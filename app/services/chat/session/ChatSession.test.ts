@@ -1077,10 +1077,18 @@ test('another reply to a corrected message knows that no agent has read its new 
   await say(session, 'Hello');
   // The model itself has called a tool.
   const { sessionId } = params;
-  await rememberDone({ sessionId, is_output: true } as AgentExecutionContext, 'note', {
-    card: null,
-    output: 'Written',
-  });
+  await rememberDone(
+    {
+      sessionId,
+      is_output: true,
+      chatHistory: [{ fromUser: true, message: 'Hello' }],
+    } as unknown as AgentExecutionContext,
+    'note',
+    {
+      card: null,
+      output: 'Written',
+    },
+  );
   expect(await isToldIn(session)).toBe(false);
   await say(session, 'Hwo are you?');
   await correct('How are you?');

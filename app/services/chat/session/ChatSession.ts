@@ -40,7 +40,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
   private readonly versions = new Versions(this.core, this.replies);
   private readonly sending = new Sending(this.core, this.replies, this.versions);
   private readonly opening = new Opening(this.core);
-  private readonly editing = new MessageEditing(this.core);
+  private readonly editing = new MessageEditing(this.core, this.versions);
   private readonly transfer = new SessionTransfer(this.core);
   private readonly attaching = new Attaching(this.core);
   private makingVoice?: Promise<ChatVoice>;

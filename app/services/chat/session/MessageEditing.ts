@@ -10,14 +10,17 @@ import { deleteUnusedChatImages, unsentOf } from './chatImages.ts';
 import { correctMemories } from './chatMemories.ts';
 import { ownWords } from './ownWords.ts';
 import type { SessionCore } from './SessionCore.ts';
-import { versionOf, versionOnShow, withText } from './Versions.ts';
+import { type Versions, versionOf, versionOnShow, withText } from './Versions.ts';
 
 /** Sheets and menus have closed by then. */
 const RELOAD_DELAY_MS = 200;
 
 /** Changes that the user makes to messages and memories. */
 export class MessageEditing {
-  constructor(private readonly core: SessionCore) {}
+  constructor(
+    private readonly core: SessionCore,
+    private readonly versions: Versions,
+  ) {}
 
   /** The newest message comes back by the reload alone: see `Opening`. */
   async takeBackUnsent(key: string): Promise<void> {
@@ -65,16 +68,19 @@ export class MessageEditing {
       return false;
     }
     const message = await this.forModel(text);
-    const { entries, alternatives } = core.state;
+    const { entries, alternatives, streaming } = core.state;
     const entry = entries.find((known) => known.key === key);
     if (!entry) return true;
     const shown = entry === entries[0] ? versionOnShow(core.state, entry) : entry;
     const changed = { ...withText({ ...entry, imgPath: shown.imgPath }, text), message };
-    const isNewestReply = entry === entries[0] && entry.characterId !== 'user';
+    const isNewestReply = entry === entries[0] && entry.characterId !== 'user' && !streaming;
     core.set({
       entries: entries.map((known) => (known === entry ? changed : known)),
       ...(isNewestReply && { alternatives: [versionOf(entry), ...alternatives], chosenPage: 0 }),
     });
+    // First: the page may be closed at any moment.
+    const forgotten = isNewestReply ? this.versions.forgetEdited(message) : core.engine.forgetChanged();
+    forgotten.catch(console.warn);
     await core.saver.saveNow(changed);
     if (entry.characterId === 'user' && message !== entry.message) await this.noteCorrection(entry, message);
     await correctMemories(core, [{ ...entry, newText: changed.message }]);
@@ -177,8 +183,8 @@ export class MessageEditing {
     const hasNewest = deleted.some((entry) => entry === entries[0]);
     // While another version is being written, the alternatives belong to that.
     const versions = !streaming && hasNewest ? alternatives : [];
-    // First: the page may be closed at any moment.
-    await core.engine.forgetChanged();
+    // First, as the page may be closed at any moment. But a chat that closes waits only for deletions that have begun.
+    void core.engine.forgetChanged();
     for (const entry of deleted) await core.delete(entry);
     // What agents have done for questions is stored with their words.
     const isQuestion = ({ characterId }: ChatMessage) => characterId === 'user';

@@ -1,6 +1,7 @@
 import { type DoneWork, readDone } from '../../agents/tools/doneTools.ts';
 import type { ChatService } from '../ChatService.ts';
 import { findPassages } from '../context/contextualisePrompt.ts';
+import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { continueOnFailure } from '../turns/continueOnFailure.ts';
 import { findInDocuments, readSentWith } from './attachedDocuments.ts';
@@ -59,6 +60,15 @@ export class Versions {
     this.keep((shown) => ({ ...shown, complete: undefined }));
     // An engine that starts again reads the chosen text from the database.
     return chosen !== null && this.unloadIfAhead() ? null : chosen;
+  }
+
+  /** The newest reply was edited. */
+  async forgetEdited(text: string): Promise<void> {
+    const { core, replies } = this;
+    // With the next message the engine gets the version that is shown then.
+    core.lastReply = null;
+    const isItsLast = !replies.isEngineAhead && !isModelsTurn(core.state.phase);
+    await (isItsLast ? core.engine.replaceReply(text) : core.engine.forgetChanged());
   }
 
   /** The chat goes on without the user: only the version that is stored stays. */

@@ -61,8 +61,8 @@ function until({ store }: ChatSession, isSo: (state: ChatSessionState) => boolea
   });
 }
 
-async function open(): Promise<ChatSession> {
-  const session = new ChatSession({ params, onRequest: () => {} });
+async function open(sessionId = params.sessionId): Promise<ChatSession> {
+  const session = new ChatSession({ params: { ...params, sessionId }, onRequest: () => {} });
   await session.open();
   await until(session, ({ phase }) => phase !== 'loading');
   return session;
@@ -119,6 +119,47 @@ test('a text that is too long for the model is not sent, and the user learns why
   expect(session.store.getState().entries[0]?.message).toBe('The capital of France is Paris.');
   await session.close();
   vi.mocked(phone.alerts.show).mockRestore();
+});
+
+test("what was edited out of the newest reply is in no state of the engine, and the rest needn't be read again", async () => {
+  const id = 'edited';
+  const file = `${SESSIONS_LOCAL_FILE_PATH_BASE}/${id}`;
+  const log = `${LLAMACPP_LOG_PATH}${id}.log`;
+  const storedTokens = async () => {
+    const content = atob(await phone.files.readBase64(file));
+    return atob(/"tokens":"([^"]*)"/.exec(content)?.[1] ?? '');
+  };
+  const close = async (session: ChatSession) => {
+    await session.close();
+    await vi.waitFor(async () => expect(await phone.files.readText(log)).toContain('closed'));
+  };
+  const edit = (session: ChatSession, text: string) =>
+    session.saveMessageEdit(session.store.getState().entries[0]?.key ?? '', text);
+  const first = await open(id);
+  await answerTo(first, 'My name is Tom');
+  const reply = await answerTo(first, 'What colour is snow?');
+  await close(first);
+  const before = await storedTokens();
+  const ofReply = before.slice(-12);
+
+  const session = await open(id);
+  await edit(session, 'Hello.');
+  await vi.waitFor(async () => expect(await storedTokens()).toBe(''));
+  await vi.waitFor(async () => expect(await phone.files.exists(`${file}.outdated`)).toBe(false));
+  await close(session);
+  const kept = await storedTokens();
+  expect([reply, kept.includes(ofReply), before.startsWith(kept)]).toEqual(['Snow is white.', false, true]);
+
+  const again = await open(id);
+  const [, read] = /read (\d+) tokens/.exec(await phone.files.readText(log)) ?? [];
+  expect(Number(read)).toBeLessThan(10);
+  expect(await answerTo(again, 'What is my name?')).toBe('Your name is Tom.');
+  // The page closes before the engine has heard of it.
+  vi.spyOn(phone.LlamaCpp, 'repl_send_msg').mockReturnValueOnce(new Promise(() => {}));
+  void edit(again, 'Hello.');
+  await vi.waitFor(async () => expect(await phone.files.exists(`${file}.outdated`)).toBe(true));
+  await close(again);
+  await vi.waitFor(async () => expect(await phone.files.exists(file)).toBe(false));
 });
 
 test('what was deleted leaves the state of the engine also when the page is closed before the chat has reloaded', async () => {

@@ -1,3 +1,4 @@
+import { areObjectsEqual } from '../../utils/values.ts';
 import type { InterimResult, OnAgentStatus } from '../context/contextSources.ts';
 import type { ChatSessionState } from './ChatSessionState.ts';
 import { adjustExpression, prepareExpressions } from './expressions.ts';
@@ -45,9 +46,11 @@ export const onAgentStatusCallback =
       changes.toolStatuses = { ...toolStatuses, [tool.name]: { name: tool.name, icon: tool.icon, statuses } };
     }
     if (items?.length) {
-      const isNew = ({ link, documentId }: InterimResult) =>
-        !link || documentId || !items.some((item) => item.link === link);
-      changes.interimResults = [...items, ...interimResults.filter(isNew)];
+      // What was done for a message is shown again with another reply to it.
+      const isSame = (one: InterimResult, other: InterimResult) =>
+        areObjectsEqual(one, other) || Boolean(one.link && !one.documentId && one.link === other.link);
+      const earlier = interimResults.filter((result) => !items.some((item) => isSame(result, item)));
+      changes.interimResults = [...items, ...earlier];
     }
     core.set(changes);
   };

@@ -148,6 +148,16 @@ export class ChatEngine {
     } else await phone.files.delete(this.stateFile).catch(console.warn);
   }
 
+  /** The last reply was edited. A model on this device forgets only its earlier words, and at once. */
+  async replaceReply(text: string): Promise<void> {
+    const { run } = this;
+    const holdsMore = outdated.has(this.core.sessionId);
+    const marked = this.forgetChanged();
+    if (!(run?.service instanceof VeyraChatService)) return marked;
+    await Promise.all([marked, run.service.replaceLastMessage(text)]);
+    if (this.run === run && !holdsMore) this.replaceOutdated((file) => phone.files.writeText(file, ''));
+  }
+
   /** The chat closes, and isn't opened again at once. Without the file, the model stores nothing. */
   forgetOutdated(): void {
     this.replaceOutdated((file) => phone.files.delete(file));
