@@ -36,6 +36,8 @@ export class Connection extends Emitter<{
   private version: string | undefined;
   private tries = 0;
   private isReplaced = false;
+  /** Calls since then: the app's last saves. */
+  private readonly saves: Promise<unknown>[] = [];
   /** A call to one of `RETRIED_PORTS` has failed since the connection was lost. */
   private hasUnsavedData = false;
 
@@ -114,6 +116,7 @@ export class Connection extends Emitter<{
     const answer = this.calls.add((id) => {
       release = this.endpoint.send({ kind: 'call', id, port, operation, args });
     });
+    if (this.isReplaced) this.saves.push(answer);
     return answer.finally(release);
   }
 
@@ -215,10 +218,12 @@ export class Connection extends Emitter<{
   /** Resolves when the app has saved its data. One save may follow another. */
   private async leave(): Promise<void> {
     this.isReplaced = true;
-    const earlier = this.calls.ids;
     this.emit('leaving', undefined);
-    do await nextTask();
-    while (this.calls.ids.some((id) => !earlier.includes(id)));
+    await nextTask();
+    while (this.saves.length) {
+      await Promise.allSettled(this.saves.splice(0));
+      await nextTask();
+    }
   }
 
   private handleClose(): void {

@@ -25,9 +25,8 @@ export class PendingCalls {
   private readonly pending = new Map<number, { resolve(result: never): void; reject(error: Error): void }>();
   private lastId = 0;
 
-  /** Oldest first. */
-  get ids(): number[] {
-    return [...this.pending.keys()];
+  get isEmpty(): boolean {
+    return this.pending.size === 0;
   }
 
   /** `send` sends the call with this id. The promise settles when the answer arrives. */

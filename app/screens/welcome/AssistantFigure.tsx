@@ -1,3 +1,4 @@
+import { useIsFocused } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colour, radius } from '../../../design/theme.ts';
@@ -9,14 +10,16 @@ const randomWait = () => MIN_WAIT_MS + Math.floor(Math.random() * (MAX_WAIT_MS -
 
 export const SIZE = 200;
 
-/** The assistant's picture, with sparks from time to time. */
+/** The assistant's picture, with sparks from time to time while the home screen is in view. */
 export function AssistantFigure() {
+  const isInView = useIsFocused();
   const [bursts, setBursts] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each burst schedules the next one.
   useEffect(() => {
+    if (!isInView) return;
     const timer = setTimeout(() => setBursts((count) => count + 1), randomWait());
     return () => clearTimeout(timer);
-  }, [bursts]);
+  }, [bursts, isInView]);
   return (
     <View pointerEvents="none">
       <Orb size={SIZE} />

@@ -18,3 +18,13 @@ test('the verse is a passage of the file; a missing file is reported', async () 
   vi.spyOn(Math, 'random').mockReturnValueOnce(0).mockReturnValueOnce(0.99);
   expect([(await chosen()).verse, (await chosen()).verse]).toEqual(['One\nand on', 'Three']);
 });
+
+test('the countdown ends with the estimate', () => {
+  vi.useFakeTimers();
+  const day = new VerseOfTheDay();
+  const end = day.begin();
+  vi.advanceTimersByTime(3_600_000);
+  expect(day.state.getState().loadEstimate).toBe(0);
+  end();
+  vi.useRealTimers();
+});

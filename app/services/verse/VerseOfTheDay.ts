@@ -23,10 +23,11 @@ export class VerseOfTheDay {
   /** Returns a function that stops the countdown. */
   begin(): () => void {
     void this.chooseVerse();
-    const countdown = setInterval(
-      () => this.state.setState(({ loadEstimate }) => ({ loadEstimate: loadEstimate - 1 })),
-      SECOND_MS,
-    );
+    const countdown = setInterval(() => {
+      const loadEstimate = this.state.getState().loadEstimate - 1;
+      this.state.setState({ loadEstimate });
+      if (loadEstimate <= 0) clearInterval(countdown);
+    }, SECOND_MS);
     return () => clearInterval(countdown);
   }
 

@@ -50,7 +50,7 @@ export class EngineProcess {
   }
 
   get isIdle(): boolean {
-    return this.calls.ids.length === 0;
+    return this.calls.isEmpty;
   }
 
   call<Name extends CallName>(

@@ -25,7 +25,7 @@ export class WorkerProcess<Served extends Operations> {
   }
 
   get isIdle(): boolean {
-    return this.calls.ids.length === 0;
+    return this.calls.isEmpty;
   }
 
   call<Name extends keyof Served & string>(
