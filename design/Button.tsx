@@ -2,7 +2,7 @@ import { ActivityIndicator, StyleSheet, type View } from 'react-native';
 import { Icon, type IconName } from './Icon.tsx';
 import { Press } from './Press.tsx';
 import { Text } from './Text.tsx';
-import { colour, onFill, radius, space } from './theme.ts';
+import { colour, edge, onFill, radius, space } from './theme.ts';
 
 interface Props {
   children: string;
@@ -72,11 +72,16 @@ const styles = StyleSheet.create({
     gap: space.s,
     minHeight: 48,
     paddingVertical: 13,
-    paddingHorizontal: space.l,
+    paddingHorizontal: edge.card,
     borderRadius: radius.m,
   },
   // Never narrower than its longest word. A third one has a row of its own in a narrow dialog.
-  share: { flexGrow: 1, flexShrink: 1, flexBasis: 100, minWidth: 'min-content' as unknown as number },
+  share: {
+    flexGrow: 1,
+    flexShrink: 1,
+    flexBasis: 'min(100px, 35%)' as '35%',
+    minWidth: 'min-content' as unknown as number,
+  },
   label: { flexShrink: 1, textAlign: 'center' },
   main: { backgroundColor: colour.primary },
   quiet: { backgroundColor: colour.field },

@@ -68,3 +68,19 @@ it('an imported agent is switched off', async () => {
   await app.page.getByText('Unknown Tool').waitFor();
   await button('Cancel').click();
 });
+
+it.each([
+  ['AgentsAppScreen', 'CNN: Top Stories'],
+  ['SettingsScreen', 'Advanced Settings'],
+  ['TaskManagerAppScreen', 'LTM Summary'],
+  ['TTSSettingsScreen', 'Default Voice'],
+])('zoomed to twice its size, %s keeps the words of "%s" whole', async (route, label) => {
+  const { page } = app;
+  const size = page.viewportSize() ?? { width: 0, height: 0 };
+  await page.setViewportSize({ width: 206, height: 458 });
+  await app.control('openRoute', route, {});
+  const words = page.getByTestId(route).getByText(label, { exact: true });
+  // At most a line for each word.
+  await expect.poll(async () => (await words.boundingBox())?.height ?? Number.NaN).toBeLessThan(50);
+  await page.setViewportSize(size);
+});

@@ -79,6 +79,22 @@ export class CodeIndex {
   readonly calledBy = cached((call: Call): Node | undefined =>
     this.checker.getResolvedSignature(call).declaration?.resolve(),
   );
+  /** Where the type's property of this name is declared. */
+  readonly propertyOf = cached((type: Type | undefined) =>
+    cached((name: string): Node[] | undefined => {
+      const parts = type?.isUnionType() ? type.getTypes() : type ? [type] : [];
+      const nodes = parts.flatMap((one) => one.getProperty(name)?.declarations ?? []).map((handle) => handle.resolve());
+      const found = [...new Set(nodes.filter((node) => node !== undefined))];
+      return found.length ? found : undefined;
+    }),
+  );
+  /** Whether a record without a declared type has the properties of this type, and no others. */
+  readonly matches = cached((type: Type) =>
+    cached((record: Type) => {
+      const isKnown = ({ name }: CodeSymbol) => type.getProperty(name) !== undefined;
+      return this.checker.isTypeAssignableTo(record, type) && record.getProperties().every(isKnown);
+    }),
+  );
 
   private read(node: Node): void {
     if (isCallExpression(node) || isNewExpression(node)) {
@@ -103,7 +119,7 @@ function add<T>(map: Map<string, T[]>, name: string, value: T): void {
   else map.set(name, [value]);
 }
 
-function cached<Asked extends object, Answer>(ask: (asked: Asked) => Answer): (asked: Asked) => Answer {
+function cached<Asked, Answer>(ask: (asked: Asked) => Answer): (asked: Asked) => Answer {
   const answers = new Map<Asked, Answer>();
   return (asked) => {
     if (!answers.has(asked)) answers.set(asked, ask(asked));

@@ -40,7 +40,7 @@ import {
   SyntaxKind,
   type TemplateExpression,
 } from 'typescript/ast';
-import { type Symbol as CodeSymbol, type Type, TypeFlags } from 'typescript/sync';
+import { type Symbol as CodeSymbol, TypeFlags } from 'typescript/sync';
 import {
   capitalise,
   getFirstName,
@@ -340,7 +340,7 @@ export class TextFlow {
     const pattern = node.parent;
     if (isObjectBindingPattern(pattern)) {
       const name = (node.propertyName ?? node.name) as Node;
-      const property = this.propertyOf(this.code.typeAt(pattern), lastName(name));
+      const property = this.code.propertyOf(this.code.typeAt(pattern))(lastName(name));
       if (!property) this.giveUp(node);
       for (const each of property ?? []) this.followDeclaration(each, part);
     } else if (isArrayBindingPattern(pattern)) {
@@ -386,9 +386,9 @@ export class TextFlow {
     }
     this.followAssignments(name, node, part);
     for (const spread of this.code.spreads) {
-      const holder = this.propertyOf(this.code.typeWanted(spread.parent), name);
+      const holder = this.code.propertyOf(this.code.typeWanted(spread.parent))(name);
       if (!holder?.includes(node)) continue;
-      for (const source of this.propertyOf(this.code.typeAt(spread.expression), name) ?? [])
+      for (const source of this.code.propertyOf(this.code.typeAt(spread.expression))(name) ?? [])
         if (source !== node) this.followDeclaration(source, part);
     }
   }
@@ -398,21 +398,9 @@ export class TextFlow {
     if (isAsExpression(declaration.parent.parent as Node)) return false;
     const holder = write.parent;
     const expected = this.code.typeWanted(holder);
-    const property = this.propertyOf(expected, name);
+    const property = this.code.propertyOf(expected)(name);
     if (property) return property.includes(declaration);
-    // Without a declared type, the record's own properties must match.
-    const own = this.code.typeAt(holder);
-    const type = this.code.typeAt(declaration.parent);
-    const isKnown = (each: CodeSymbol) => type.getProperty(each.name) !== undefined;
-    return this.code.checker.isTypeAssignableTo(own, type) && own.getProperties().every(isKnown);
-  }
-
-  private propertyOf(type: Type | undefined, name: string): Node[] | undefined {
-    if (!type) return undefined;
-    const parts = type.isUnionType() ? type.getTypes() : [type];
-    const nodes = parts.flatMap((one) => one.getProperty(name)?.declarations ?? []).map((handle) => handle.resolve());
-    const found = [...new Set(nodes.filter((node) => node !== undefined))];
-    return found.length ? found : undefined;
+    return this.code.matches(this.code.typeAt(declaration.parent))(this.code.typeAt(holder));
   }
 
   private followParameter(node: ParameterDeclaration, part: Part) {
@@ -449,7 +437,7 @@ export class TextFlow {
 
   private followCalls(name: string, owner: Node, declared: Node, index: number, part: Part): void {
     const expected = isPropertyAssignment(declared)
-      ? this.propertyOf(this.code.typeWanted(declared.parent), name)
+      ? this.code.propertyOf(this.code.typeWanted(declared.parent))(name)
       : undefined;
     const meant = [declared, ...(expected ?? [])];
     for (const call of this.code.calls.get(name) ?? []) {

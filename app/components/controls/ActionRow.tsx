@@ -4,6 +4,7 @@ import { Icon, type IconName } from '../../../design/Icon.tsx';
 import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
 import { colour, radius, space } from '../../../design/theme.ts';
+import { useIsNarrow } from '../layout/useIsNarrow.ts';
 
 interface Props {
   /** An icon name or an element. */
@@ -22,6 +23,7 @@ interface Props {
 
 /** A row with an action, for use in a `Group`. */
 export function ActionRow({ lead, label, text, opens, danger, busy, done, onPress }: Props) {
+  const isNarrow = useIsNarrow();
   const shade = done ? colour.good : danger ? colour.danger : colour.primary;
   return (
     <Press onPress={onPress} disabled={busy} aria-busy={busy} style={[styles.row, text ? styles.top : null]}>
@@ -42,7 +44,7 @@ export function ActionRow({ lead, label, text, opens, danger, busy, done, onPres
         </Text>
         {text ? <Text as="note">{text}</Text> : null}
       </View>
-      {opens ? <Icon name="ph:caret-right" size={18} color={colour.muted} /> : null}
+      {opens && !isNarrow ? <Icon name="ph:caret-right" size={18} color={colour.muted} /> : null}
     </Press>
   );
 }

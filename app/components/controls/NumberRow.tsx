@@ -1,7 +1,7 @@
 import { useId } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '../../../design/Text.tsx';
-import { radius, shine, space, textScale } from '../../../design/theme.ts';
+import { radius, roomForText, shine, space, textRow, textScale } from '../../../design/theme.ts';
 import { Hint } from '../layout/Hint.tsx';
 import { TextField } from './TextField.tsx';
 
@@ -45,8 +45,8 @@ export function NumberRow({ label, text, value, error, onChangeText }: Props) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 48 },
-  words: { flex: 1 },
+  row: { ...textRow, gap: space.m, minHeight: 48 },
+  words: roomForText(),
   field: {
     width: 70 * Math.min(textScale, 1.5),
     minHeight: 40,

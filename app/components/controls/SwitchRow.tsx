@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { Text } from '../../../design/Text.tsx';
-import { space } from '../../../design/theme.ts';
+import { roomForText, space, textRow } from '../../../design/theme.ts';
 import { Switch } from './Switch.tsx';
 
 interface Props {
@@ -23,6 +23,6 @@ export const SwitchRow = ({ label, text, value, disabled, onValueChange }: Props
 );
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 44 },
-  words: { flex: 1 },
+  row: { ...textRow, gap: space.m, minHeight: 44 },
+  words: roomForText(),
 });

@@ -37,13 +37,14 @@ export const TileGrid = ({ tiles }: { tiles: TileProps[] }) => (
 
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', margin: -5 },
-  cell: { width: 'max(33.33%, min(50%, 88px))', maxWidth: 150, padding: 5 } as object,
+  cell: { width: 'max(33.33%, min(50%, 96px))', maxWidth: 150, padding: 5 } as object,
   tile: {
     aspectRatio: 1,
     alignItems: 'center',
     justifyContent: 'center',
     gap: space.s,
-    padding: space.s,
+    paddingVertical: space.s,
+    paddingHorizontal: 'min(8px, 2.5vw)' as unknown as number,
     borderRadius: radius.l,
     borderWidth: 1,
     borderColor: 'transparent',

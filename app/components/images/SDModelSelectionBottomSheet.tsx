@@ -13,6 +13,7 @@ import { FilterPill } from '../controls/FilterPill.tsx';
 import { SearchField } from '../controls/SearchField.tsx';
 import { ShowMoreButton } from '../controls/ShowMoreButton.tsx';
 import { EmptyState } from '../layout/EmptyState.tsx';
+import { useIsNarrow } from '../layout/useIsNarrow.ts';
 import { BottomSheet } from '../overlays/BottomSheet.tsx';
 import { Spinner } from '../pictures/Spinner.tsx';
 import { ModelCard } from './ModelCard.tsx';
@@ -123,10 +124,10 @@ function Filters({ picker }: { picker: ModelPicker }) {
 const EDGES = 40;
 const GAP = 12;
 
-/** Two cards in a row on a phone, and more on larger screens. */
+/** Two cards in a row on a phone, one at a zoom of 200 %, and more on larger screens. */
 function useCardWidth(): number {
   const { width } = useWindowDimensions();
-  return Math.min((width - EDGES - GAP) / 2, 188);
+  return Math.min(useIsNarrow() ? width - EDGES : (width - EDGES - GAP) / 2, 188);
 }
 
 const styles = StyleSheet.create({

@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
 import { ScrollView, type ScrollViewProps, StyleSheet } from 'react-native';
-import { fadeEdges, space } from '../../../design/theme.ts';
+import { edge, fadeEdges, space } from '../../../design/theme.ts';
 
 interface Props extends Omit<ScrollViewProps, 'style'> {
   ref?: RefObject<ScrollView | null>;
@@ -22,5 +22,5 @@ export const Body = ({ gap = 28, aboveButtons, contentContainerStyle, ...rest }:
 const styles = StyleSheet.create({
   fade: fadeEdges(),
   fadeBoth: fadeEdges(20, 20),
-  content: { paddingTop: space.l, paddingHorizontal: space.xl, paddingBottom: 40 },
+  content: { paddingTop: space.l, paddingHorizontal: edge.screen, paddingBottom: 40 },
 });

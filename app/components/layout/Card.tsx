@@ -3,7 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '../../../design/Icon.tsx';
 import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, elevation, radius, shine, space } from '../../../design/theme.ts';
+import { colour, edge, elevation, radius, roomForText, shine, space, textRow } from '../../../design/theme.ts';
+import { useIsNarrow } from './useIsNarrow.ts';
 
 interface Props {
   /** An icon name or an element. */
@@ -28,6 +29,7 @@ const isIcon = (lead: Props['lead']): lead is IconName => typeof lead === 'strin
 
 /** A card with picture, title, details and one control. Without `onPress` it is not a button. */
 export function Card({ lead, title, detail, end, opens, chosen, adds, half, disabled, onPress }: Props) {
+  const isNarrow = useIsNarrow();
   const Box = onPress ? Press : View;
   // A button can't contain another one, so the control at the right is outside of it.
   return (
@@ -46,7 +48,7 @@ export function Card({ lead, title, detail, end, opens, chosen, adds, half, disa
           </Text>
           {detail ? <Text as="note">{detail}</Text> : null}
         </View>
-        {opens ? <Icon name="ph:caret-right" size={18} color={colour.muted} /> : null}
+        {opens && !isNarrow ? <Icon name="ph:caret-right" size={18} color={colour.muted} /> : null}
       </Box>
       {end ? <View style={styles.end}>{end}</View> : null}
     </View>
@@ -55,9 +57,7 @@ export function Card({ lead, title, detail, end, opens, chosen, adds, half, disa
 
 const styles = StyleSheet.create({
   card: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    alignItems: 'center',
+    ...textRow,
     minHeight: 68,
     borderRadius: radius.l,
     borderWidth: 1,
@@ -66,18 +66,16 @@ const styles = StyleSheet.create({
     ...elevation.card,
   },
   main: {
-    flex: 1,
-    // With a large zoom, the control at the right moves below the text.
-    minWidth: 'min(100%, 150px)' as unknown as number,
+    ...roomForText(78),
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.m,
     minHeight: 66,
     paddingVertical: space.m,
-    paddingHorizontal: space.l,
+    paddingHorizontal: edge.card,
     borderRadius: radius.l,
   },
-  end: { marginLeft: 'auto', marginVertical: space.xs, paddingRight: space.l },
+  end: { marginVertical: space.xs, paddingRight: space.l },
   chosen: { borderColor: colour.tintLine },
   adds: {
     borderStyle: 'dashed',

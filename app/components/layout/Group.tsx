@@ -1,6 +1,6 @@
 import { Children, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { colour, elevation, radius, space } from '../../../design/theme.ts';
+import { colour, edge, elevation, radius } from '../../../design/theme.ts';
 
 /** A panel with related settings, separated by lines. */
 export const Group = ({ children }: { children: ReactNode }) => (
@@ -15,7 +15,7 @@ export const Group = ({ children }: { children: ReactNode }) => (
 
 const styles = StyleSheet.create({
   group: {
-    paddingHorizontal: space.l,
+    paddingHorizontal: edge.card,
     borderRadius: radius.l,
     borderWidth: 1,
     borderColor: colour.hairline,

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, onPicture } from '../../../design/theme.ts';
+import { colour, edge, onPicture } from '../../../design/theme.ts';
 import { useIsNarrow } from './useIsNarrow.ts';
 
 interface Props {
@@ -46,6 +46,7 @@ export function Header({ title, hidesTitle, aside, text, onBack, onMenu, childre
           </Text>
         ) : null}
       </View>
+      {isBelow ? <View style={styles.besideArrow} /> : null}
       {children}
     </View>
   );
@@ -55,11 +56,12 @@ export function Header({ title, hidesTitle, aside, text, onBack, onMenu, childre
 const styles = StyleSheet.create({
   header: { flexDirection: 'row', minHeight: 54, paddingTop: 5, paddingLeft: 55, paddingRight: 10 },
   rootLevel: { paddingLeft: 20 },
-  withoutButtons: { paddingRight: 20 },
+  withoutButtons: { paddingRight: edge.screen },
   back: { position: 'absolute', top: 5, left: 10 },
   words: { flex: 1, gap: 2, paddingTop: 8 },
-  // The title is below the buttons.
-  lines: { flexWrap: 'wrap', justifyContent: 'flex-end', paddingLeft: 20 },
+  // The title is below the arrow and the buttons.
+  lines: { flexWrap: 'wrap', justifyContent: 'flex-end', paddingLeft: edge.screen },
+  besideArrow: { width: 1, height: 44 },
   line: { flexBasis: '100%', order: 1 } as object,
   text: { color: colour.soft },
   unseen: { opacity: 0 },

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '../../../design/Icon.tsx';
 import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, space, textScale } from '../../../design/theme.ts';
+import { colour, roomForText, space, textRow, textScale } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { useIsNarrow } from './useIsNarrow.ts';
 
@@ -40,7 +40,11 @@ export function ListRow({ picture, title, aside, text, lines = 1, isUnread, chil
                 <Icon name="ph:radio-button-fill" size={18 * textScale} color={colour.primary} />
               </View>
             ) : null}
-            <Text as="label" numberOfLines={isLarge ? 2 : lines} style={[styles.title, isUnread && styles.blue]}>
+            <Text
+              as="label"
+              numberOfLines={isLarge || isNarrow ? 2 : lines}
+              style={[styles.title, isUnread && styles.blue]}
+            >
               {title}
             </Text>
             {aside ? (
@@ -62,8 +66,8 @@ export function ListRow({ picture, title, aside, text, lines = 1, isUnread, chil
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center' },
-  main: { flex: 1, flexDirection: 'row', alignItems: 'center' },
+  row: textRow,
+  main: { ...roomForText(66), flexDirection: 'row', alignItems: 'center' },
   words: { flex: 1, gap: 1, marginLeft: space.m },
   line: { flexDirection: 'row', alignItems: 'center', columnGap: 6 },
   lines: { flexWrap: 'wrap' },

@@ -4,6 +4,7 @@ import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
 import { colour, elevation, radius, space } from '../../../design/theme.ts';
 import { shortenString } from '../../services/utils/text.ts';
+import { useIsNarrow } from '../layout/useIsNarrow.ts';
 
 interface Props {
   title: string;
@@ -21,10 +22,11 @@ const LENGTH = 20;
 
 /** The header over the messages. */
 export function ChatTitle({ title, onBack, onRename, glows, isAway, end }: Props) {
+  const isNarrow = useIsNarrow();
   const tone = glows ? colour.primary : colour.text;
   return (
-    <View aria-hidden={isAway} style={[styles.header, isAway && styles.away]}>
-      <View style={[styles.title, glows && styles.glowing, !onRename && styles.alone]}>
+    <View aria-hidden={isAway} style={[styles.header, isNarrow && styles.lines, isAway && styles.away]}>
+      <View style={[styles.title, isNarrow && styles.line, glows && styles.glowing, !onRename && styles.alone]}>
         <IconButton icon="ph:caret-left" label="Back" color={tone} onPress={onBack} />
         <Text as="label" role="heading" aria-level={1} numberOfLines={1} style={[styles.name, { color: tone }]}>
           {shortenString(title, LENGTH)}
@@ -57,6 +59,9 @@ const styles = StyleSheet.create({
     transitionProperty: 'transform, visibility',
     transitionDuration: '300ms',
   },
+  // The buttons are below the title.
+  lines: { flexWrap: 'wrap', justifyContent: 'flex-end' },
+  line: { flexBasis: '100%' },
   away: { transform: [{ translateY: -150 }], visibility: 'hidden' },
   title: {
     flexShrink: 1,

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { Animated, Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, elevation, fadeEdges, radius, shade, shine, space } from '../../../design/theme.ts';
+import { colour, edge, elevation, fadeEdges, radius, shade, shine, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { SheetMotion } from './sheetMotion.ts';
 
@@ -129,14 +129,14 @@ const styles = StyleSheet.create({
   close: { position: 'absolute', right: space.xl, top: 25, width: 26, height: 26, backgroundColor: colour.raised },
   scroller: { flex: 1, overscrollBehavior: 'contain', ...fadeEdges(10) },
   list: { flex: 1, paddingTop: 10 },
-  body: { paddingTop: 10, paddingHorizontal: space.xl },
+  body: { paddingTop: 10, paddingHorizontal: edge.screen },
   actions: {
     flexDirection: 'row',
     flexWrap: 'wrap',
     gap: space.m,
     paddingTop: space.m,
     paddingBottom: space.xl,
-    paddingHorizontal: space.xl,
+    paddingHorizontal: edge.screen,
     borderTopWidth: 1,
     borderTopColor: colour.hairline,
   },

@@ -2,7 +2,8 @@ import type { ReactNode, RefObject } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, elevation, fadeEdges, radius, shade, space } from '../../../design/theme.ts';
+import { colour, edge, elevation, fadeEdges, radius, shade, space } from '../../../design/theme.ts';
+import { useIsNarrow } from '../layout/useIsNarrow.ts';
 
 interface Props {
   title: string;
@@ -23,7 +24,7 @@ interface Props {
 }
 
 /** A dialog that fills almost the whole screen, for long forms and lists. */
-export const Panel = ({
+export function Panel({
   title,
   isPart,
   visible = true,
@@ -33,29 +34,32 @@ export const Panel = ({
   scrolls = true,
   scroller,
   children,
-}: Props) => (
-  <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label={title}>
-    <View style={styles.backdrop}>
-      <View style={[styles.panel, !scrolls && styles.list]}>
-        <View style={[styles.head, isPart && styles.partHead]}>
-          <Text as="dialog" role="heading" numberOfLines={2} style={!isPart && styles.title}>
-            {title}
-          </Text>
-          <IconButton icon="ph:x" label="Close" size={18} touchMargin={4} onPress={onClose} style={styles.close} />
+}: Props) {
+  const isNarrow = useIsNarrow();
+  return (
+    <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label={title}>
+      <View style={styles.backdrop}>
+        <View style={[styles.panel, !scrolls && styles.list]}>
+          <View style={[styles.head, (isPart || isNarrow) && styles.partHead]}>
+            <Text as="dialog" role="heading" numberOfLines={2} style={!isPart && styles.title}>
+              {title}
+            </Text>
+            <IconButton icon="ph:x" label="Close" size={18} touchMargin={4} onPress={onClose} style={styles.close} />
+          </View>
+          {top ? <View style={styles.top}>{top}</View> : null}
+          {scrolls ? (
+            <ScrollView ref={scroller} style={styles.scroller} contentContainerStyle={styles.content}>
+              {children}
+            </ScrollView>
+          ) : (
+            <View style={styles.list}>{children}</View>
+          )}
+          {actions ? <View style={styles.actions}>{actions}</View> : null}
         </View>
-        {top ? <View style={styles.top}>{top}</View> : null}
-        {scrolls ? (
-          <ScrollView ref={scroller} style={styles.scroller} contentContainerStyle={styles.content}>
-            {children}
-          </ScrollView>
-        ) : (
-          <View style={styles.list}>{children}</View>
-        )}
-        {actions ? <View style={styles.actions}>{actions}</View> : null}
       </View>
-    </View>
-  </Modal>
-);
+    </Modal>
+  );
+}
 
 const styles = StyleSheet.create({
   backdrop: { flex: 1, paddingHorizontal: space.m, paddingVertical: space.xl, backgroundColor: shade(0.86) },
@@ -73,13 +77,13 @@ const styles = StyleSheet.create({
     ...elevation.float,
   },
   head: { minHeight: 60, justifyContent: 'center', paddingVertical: space.m, paddingHorizontal: 56 },
-  partHead: { paddingLeft: space.l },
+  partHead: { paddingLeft: edge.card },
   title: { textAlign: 'center' },
   close: { position: 'absolute', top: 12, right: 12, width: 36, height: 36, backgroundColor: colour.raised },
-  top: { paddingHorizontal: space.l, paddingBottom: space.m },
+  top: { paddingHorizontal: edge.card, paddingBottom: space.m },
   scroller: { flexGrow: 0, flexShrink: 1, ...fadeEdges(12, 16) },
   list: { flex: 1 },
-  content: { paddingTop: space.m, paddingBottom: space.xl, paddingHorizontal: space.l },
+  content: { paddingTop: space.m, paddingBottom: space.xl, paddingHorizontal: edge.card },
   actions: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '../../../design/Icon.tsx';
 import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, space } from '../../../design/theme.ts';
+import { colour, roomForText, space, textRow } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { TTSVoice } from '../../models/TTSVoices.ts';
 
@@ -31,8 +31,8 @@ export function VoiceRow({ label, voice, onPress }: Props) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 44 },
-  label: { flex: 1 },
+  row: { ...textRow, gap: space.m, minHeight: 44 },
+  label: roomForText(),
   voice: { flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: space.s },
   name: { flexShrink: 1, color: colour.primary },
 });

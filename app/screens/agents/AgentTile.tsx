@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '../../../design/Icon.tsx';
 import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, elevation, radius, space } from '../../../design/theme.ts';
+import { colour, edge, elevation, radius, roomForText, space, textRow } from '../../../design/theme.ts';
 import { Switch } from '../../components/controls/Switch.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { AgentData } from '../../services/agents/AgentData.ts';
@@ -86,7 +86,7 @@ const styles = StyleSheet.create({
     backgroundColor: colour.glass,
     ...elevation.card,
   },
-  head: { flexDirection: 'row', gap: space.m, padding: space.l, paddingBottom: space.s },
+  head: { flexDirection: 'row', gap: space.m, padding: edge.card, paddingBottom: space.s },
   robot: {
     width: 44,
     height: 44,
@@ -97,8 +97,8 @@ const styles = StyleSheet.create({
   },
   off: { backgroundColor: colour.raised, filter: 'grayscale(1)', opacity: 0.6 },
   words: { flex: 1, gap: 2 },
-  title: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 26 },
-  name: { flex: 1 },
+  title: { ...textRow, columnGap: space.m, minHeight: 26 },
+  name: roomForText(),
   counts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.l, marginTop: space.xs },
   count: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   actions: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: space.s, paddingBottom: space.xs },

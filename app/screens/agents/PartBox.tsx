@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
 import { colour, fonts, radius, space } from '../../../design/theme.ts';
+import { useIsNarrow } from '../../components/layout/useIsNarrow.ts';
 import { t } from '../../i18n/translation.ts';
 
 interface Props {
@@ -14,11 +15,12 @@ interface Props {
 
 /** A trigger or a tool in the editor. */
 export function PartBox({ lead, name, onRemove, children }: Props) {
+  const isNarrow = useIsNarrow();
   return (
     <View role="group" aria-label={name} style={styles.box}>
-      <View style={styles.head}>
+      <View style={[styles.head, isNarrow && styles.lines]}>
         {lead}
-        <Text as="label" style={styles.name}>
+        <Text as="label" style={[styles.name, isNarrow && styles.below]}>
           {name}
         </Text>
         <IconButton
@@ -39,7 +41,9 @@ export function PartBox({ lead, name, onRemove, children }: Props) {
 const styles = StyleSheet.create({
   box: { gap: space.m, padding: 14, borderRadius: radius.l, backgroundColor: colour.raised },
   head: { flexDirection: 'row', alignItems: 'center', gap: space.m },
+  lines: { flexWrap: 'wrap', justifyContent: 'space-between', rowGap: space.xs },
   name: { flex: 1 },
+  below: { flexBasis: '100%', order: 1 } as object,
   remove: { width: 36, height: 36, marginRight: -8 },
 });
 

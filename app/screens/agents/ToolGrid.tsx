@@ -9,7 +9,7 @@ import { TOOLS } from '../../services/agents/tools/TOOLS.ts';
 
 export const TOOLS_BY_NAME = TOOLS.toSorted((a, b) => a.name.localeCompare(b.name));
 
-/** All tools, in rows of four. */
+/** All tools, in rows of four, or two at a zoom of 200 %. */
 export function ToolGrid({ onChoose }: { onChoose: (tool: ITool) => void }) {
   return (
     <View style={styles.grid}>
@@ -27,6 +27,6 @@ export function ToolGrid({ onChoose }: { onChoose: (tool: ITool) => void }) {
 
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', rowGap: space.xl, marginHorizontal: -space.s },
-  tool: { width: '25%', alignItems: 'center', gap: space.s, paddingHorizontal: 1 },
+  tool: { width: 'max(25%, 80px)' as '25%', alignItems: 'center', gap: space.s, paddingHorizontal: 1 },
   name: { alignSelf: 'stretch', textAlign: 'center', color: colour.text },
 });

@@ -136,5 +136,5 @@ const Labelled = ({ label, children }: { label: string; children: ReactNode }) =
 const styles = StyleSheet.create({
   labelled: { gap: space.s },
   exclusivity: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: space.m, rowGap: space.s },
-  grow: { flexGrow: 1 },
+  grow: { flexGrow: 1, maxWidth: '100%' },
 });

@@ -67,5 +67,11 @@ const styles = StyleSheet.create({
   close: { width: 36, height: 36, backgroundColor: colour.raised },
   scroller: { flex: 1, ...fadeEdges(12, 28) },
   content: { paddingTop: space.m, paddingHorizontal: space.xl, paddingBottom: space.xxl },
-  buttons: { flexDirection: 'row', gap: space.m, paddingHorizontal: space.xl, paddingBottom: space.xl },
+  buttons: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: space.m,
+    paddingHorizontal: space.xl,
+    paddingBottom: space.xl,
+  },
 });

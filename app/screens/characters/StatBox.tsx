@@ -45,6 +45,7 @@ const styles = StyleSheet.create({
   box: {
     flexGrow: 1,
     flexBasis: textScale > LARGE ? '100%' : '46%',
+    minWidth: 'min(100%, 140px)' as '100%',
     flexDirection: 'row',
     alignItems: 'center',
     gap: 10,

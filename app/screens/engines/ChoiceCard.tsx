@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '../../../design/Icon.tsx';
 import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, radius, space } from '../../../design/theme.ts';
+import { colour, edge, radius, roomForText, space, textRow } from '../../../design/theme.ts';
 import { Tag } from '../../components/layout/Tag.tsx';
 
 interface Props {
@@ -68,7 +68,7 @@ export function CardAction({ icon, children, main, danger, onPress }: ActionProp
   return (
     <Press onPress={onPress} style={[styles.action, main && styles.mainAction]}>
       <Icon name={icon} size={18} color={shade} />
-      <Text as="strong" style={{ color: shade }}>
+      <Text as="strong" style={[styles.actionText, { color: shade }]}>
         {children}
       </Text>
     </Press>
@@ -83,15 +83,15 @@ const styles = StyleSheet.create({
     backgroundColor: colour.raised,
   },
   chosen: { borderColor: colour.tintLine, backgroundColor: colour.tint },
-  row: { flexDirection: 'row', alignItems: 'center', paddingRight: space.s },
+  row: { ...textRow, paddingRight: space.s },
   main: {
-    flex: 1,
+    ...roomForText(78),
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.m,
     minHeight: 66,
     paddingVertical: space.m,
-    paddingLeft: space.l,
+    paddingLeft: edge.card,
     paddingRight: space.s,
     borderRadius: radius.l,
   },
@@ -107,6 +107,7 @@ const styles = StyleSheet.create({
   },
   action: {
     flexGrow: 1,
+    maxWidth: '100%',
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
@@ -115,5 +116,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.m,
     borderRadius: radius.m,
   },
+  actionText: { flexShrink: 1 },
   mainAction: { backgroundColor: colour.tint },
 });

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Text } from '../../../design/Text.tsx';
-import { colour, fonts, radius, space } from '../../../design/theme.ts';
+import { colour, fonts, radius, roomForText, space } from '../../../design/theme.ts';
 import { DropDown } from '../../components/controls/DropDown.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { Switch } from '../../components/controls/Switch.tsx';
@@ -183,9 +183,9 @@ const styles = StyleSheet.create({
   part: { gap: space.s },
   switch: { flexDirection: 'row', alignItems: 'center', gap: space.m },
   warning: { flex: 1, color: colour.danger },
-  template: { flexDirection: 'row', gap: space.m },
+  template: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.m },
   placeholder: { width: 104, color: colour.primary },
-  meaning: { flex: 1 },
+  meaning: roomForText(),
   example: {
     padding: space.m,
     borderRadius: radius.m,

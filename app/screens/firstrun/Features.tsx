@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { Text } from '../../../design/Text.tsx';
-import { onPicture, space } from '../../../design/theme.ts';
+import { edge, onPicture, space } from '../../../design/theme.ts';
 import { ListRow } from '../../components/layout/ListRow.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { CircularDownloadProgress } from '../../components/pictures/CircularDownloadProgress.tsx';
@@ -84,7 +84,7 @@ const Progress = ({ status }: { status?: DownloadProgress }) => (
 );
 
 const styles = StyleSheet.create({
-  features: { gap: 28, marginTop: space.xl, paddingHorizontal: space.xl, paddingBottom: 30 },
+  features: { gap: 28, marginTop: space.xl, paddingHorizontal: edge.screen, paddingBottom: 30 },
   part: { gap: 14 },
   head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: space.s },
 });

@@ -7,6 +7,7 @@ import { OptionsButton } from '../../components/controls/OptionsButton.tsx';
 import { SearchField } from '../../components/controls/SearchField.tsx';
 import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
+import { useIsNarrow } from '../../components/layout/useIsNarrow.ts';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
@@ -28,7 +29,7 @@ interface Props {
 export function PersonalitiesHubComponent({ hub, onDownload }: Props) {
   const { terms, tags, characters, isLoading, selected, colours, download, page, pages, user } = useStore(hub.state);
   const [isFiltering, setFiltering] = useState(false);
-  const columns = Math.max(2, Math.floor(useWindowDimensions().width / TILE_WIDTH));
+  const columns = Math.max(useIsNarrow() ? 1 : 2, Math.floor(useWindowDimensions().width / TILE_WIDTH));
   const openTagModal = () => {
     setFiltering(true);
     void hub.fetchTags();

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import { FlatList, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
-import { fadeEdges, space } from '../../../design/theme.ts';
+import { edge, fadeEdges, space } from '../../../design/theme.ts';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
@@ -66,6 +66,6 @@ export default function ReferencesAppScreen({ navigation }: ScreenProps<'Referen
 
 const styles = StyleSheet.create({
   list: fadeEdges(),
-  content: { paddingTop: space.l, paddingHorizontal: space.xl, paddingBottom: 40 },
+  content: { paddingTop: space.l, paddingHorizontal: edge.screen, paddingBottom: 40 },
   aboveButton: { paddingBottom: 120 },
 });

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, elevation, radius, space } from '../../../design/theme.ts';
+import { colour, elevation, radius, roomForText, space } from '../../../design/theme.ts';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { t } from '../../i18n/translation.ts';
 import { truncate } from '../../services/utils/text.ts';
@@ -87,9 +87,9 @@ const styles = StyleSheet.create({
     ...elevation.card,
   },
   selected: { borderColor: colour.text },
-  main: { flexDirection: 'row', gap: 14, padding: space.m, borderRadius: radius.l },
+  main: { flexDirection: 'row', flexWrap: 'wrap', gap: 14, padding: space.m, borderRadius: radius.l },
   picture: { width: 84, height: 84, borderRadius: radius.m },
-  words: { flex: 1, gap: 2 },
+  words: { ...roomForText(), gap: 2 },
   besideButton: { marginRight: 40 },
   description: { marginTop: 3, fontWeight: '500', color: colour.secondaryText },
   foot: {

@@ -20,7 +20,7 @@ export function Tabs<Name extends string>({ tabs, open, onChoose }: Props<Name>)
           <Press key={name} role="tab" aria-selected={isOpen} onPress={() => onChoose(name)} style={styles.tab}>
             <View style={styles.label}>
               {icon ? <Icon name={icon} size={20} color={isOpen ? colour.text : colour.soft} /> : null}
-              <Text as="heading" style={[onPicture, isOpen ? styles.current : styles.other]}>
+              <Text as="heading" style={[styles.name, onPicture, isOpen ? styles.current : styles.other]}>
                 {label}
               </Text>
             </View>
@@ -33,9 +33,10 @@ export function Tabs<Name extends string>({ tabs, open, onChoose }: Props<Name>)
 }
 
 const styles = StyleSheet.create({
-  tabs: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.xl },
-  tab: { minHeight: 44, justifyContent: 'center', gap: 4 },
+  tabs: { flexShrink: 1, flexDirection: 'row', flexWrap: 'wrap', columnGap: space.xl },
+  tab: { maxWidth: '100%', minHeight: 44, justifyContent: 'center', gap: 4 },
   label: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  name: { flexShrink: 1 },
   current: { fontWeight: '700' },
   other: { fontWeight: '500', color: colour.soft },
   line: { height: 3, borderRadius: 2 },

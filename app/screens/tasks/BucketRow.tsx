@@ -1,7 +1,7 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, space } from '../../../design/theme.ts';
+import { colour, roomForText, space, textRow } from '../../../design/theme.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { TaskCounts } from '../../services/tasks/TaskOverview.ts';
@@ -39,8 +39,8 @@ export function ExecuteButton({ label, isBusy, onPress }: { label: string; isBus
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: space.m },
-  words: { flex: 1 },
+  row: { ...textRow, gap: space.m },
+  words: roomForText(),
   counts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.m },
   good: { color: colour.good },
   bad: { color: colour.error },

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
-import { colour, fadeEdges, space } from '../../../design/theme.ts';
+import { colour, edge, fadeEdges, space } from '../../../design/theme.ts';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
@@ -60,5 +60,5 @@ export default function TaskManagerAppScreen({ navigation }: ScreenProps<'TaskMa
 
 const styles = StyleSheet.create({
   list: fadeEdges(),
-  content: { paddingTop: space.l, paddingHorizontal: space.xl, paddingBottom: 40 },
+  content: { paddingTop: space.l, paddingHorizontal: edge.screen, paddingBottom: 40 },
 });

@@ -183,7 +183,7 @@ function Transcript({ transcription }: { transcription: Transcription }) {
 
 const styles = StyleSheet.create({
   desk: { gap: space.m },
-  source: { flexDirection: 'row', alignItems: 'center' },
+  source: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center' },
   status: { textAlign: 'center' },
   page: {
     borderRadius: radius.l,

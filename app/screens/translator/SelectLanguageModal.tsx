@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { Icon } from '../../../design/Icon.tsx';
 import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, fadeEdges, space } from '../../../design/theme.ts';
+import { colour, fadeEdges, roomForText, space, textRow } from '../../../design/theme.ts';
 import { SearchField } from '../../components/controls/SearchField.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { t } from '../../i18n/translation.ts';
@@ -68,6 +68,6 @@ function PairRow({ choice, onPress }: { choice: PairChoice; onPress: () => void 
 const styles = StyleSheet.create({
   list: { flex: 1, ...fadeEdges(12, 16) },
   content: { paddingTop: space.s, paddingHorizontal: space.l, paddingBottom: space.xl },
-  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 48, paddingVertical: space.s },
-  name: { flex: 1 },
+  row: { ...textRow, columnGap: space.m, minHeight: 48, paddingVertical: space.s },
+  name: roomForText(),
 });

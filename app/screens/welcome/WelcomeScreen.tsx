@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { onPicture, space } from '../../../design/theme.ts';
+import { edge, onPicture, space } from '../../../design/theme.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { useGlobalState } from '../../components/GlobalState.tsx';
 import { Card } from '../../components/layout/Card.tsx';
@@ -113,7 +113,7 @@ export default function WelcomeScreen({ route, navigation }: ScreenProps<'Welcom
 const styles = StyleSheet.create({
   // For screen readers only.
   name: { position: 'absolute', opacity: 0 },
-  column: { gap: space.m, paddingHorizontal: space.xl, paddingTop: 72, paddingBottom: 30 },
+  column: { gap: space.m, paddingHorizontal: edge.screen, paddingTop: 72, paddingBottom: 30 },
   advice: { alignItems: 'center', marginBottom: space.m },
   history: { position: 'absolute', top: 17, right: 20 },
 });

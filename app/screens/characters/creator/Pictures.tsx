@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../../design/Button.tsx';
 import { Text } from '../../../../design/Text.tsx';
-import { colour, radius, space } from '../../../../design/theme.ts';
+import { colour, radius, roomForText, space } from '../../../../design/theme.ts';
 import { AdvancedOptions } from '../../../components/controls/AdvancedOptions.tsx';
 import { modelPicture } from '../../../components/images/modelPicture.ts';
 import { SDModelSelectionBottomSheet } from '../../../components/images/SDModelSelectionBottomSheet.tsx';
@@ -110,8 +110,8 @@ function Slot({ which, creator, onFinished }: Props & { which: CreatorPicture })
 }
 
 const styles = StyleSheet.create({
-  pair: { flexDirection: 'row', gap: space.m },
-  slot: { flex: 1, gap: space.s },
+  pair: { flexDirection: 'row', flexWrap: 'wrap', gap: space.m },
+  slot: { ...roomForText(2 * space.l), gap: space.s },
   picture: { aspectRatio: 3 / 4, borderRadius: radius.l, borderWidth: 1, borderColor: colour.hairline },
   faint: { opacity: 0.4 },
   model: { width: 44, height: 44, borderRadius: radius.m },

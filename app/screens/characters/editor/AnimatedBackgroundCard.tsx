@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '../../../../design/Icon.tsx';
 import { Press } from '../../../../design/Press.tsx';
 import { Text } from '../../../../design/Text.tsx';
-import { colour, elevation, radius, shade, space } from '../../../../design/theme.ts';
+import { colour, elevation, radius, roomForText, shade, space } from '../../../../design/theme.ts';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
 import { t } from '../../../i18n/translation.ts';
 import { FIGURES } from './figures.ts';
@@ -61,6 +61,7 @@ export function AnimatedBackgroundCard() {
 const styles = StyleSheet.create({
   card: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     gap: space.m,
     padding: space.m,
     borderRadius: radius.l,
@@ -71,6 +72,7 @@ const styles = StyleSheet.create({
   },
   preview: {
     width: '38%',
+    minWidth: 108,
     minHeight: 120,
     justifyContent: 'center',
     padding: space.s,
@@ -81,7 +83,7 @@ const styles = StyleSheet.create({
   empty: { borderWidth: 1, borderStyle: 'dashed', borderColor: colour.tintLine, backgroundColor: colour.tint },
   veil: { ...StyleSheet.absoluteFill, backgroundColor: shade(0.45) },
   label: { textAlign: 'center' },
-  side: { flex: 1, justifyContent: 'space-between', gap: space.m },
+  side: { ...roomForText(), justifyContent: 'space-between', gap: space.m },
   words: { gap: 2 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
 });

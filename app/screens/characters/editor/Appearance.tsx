@@ -50,4 +50,4 @@ export function Appearance() {
   );
 }
 
-const styles = StyleSheet.create({ pair: { flexDirection: 'row', gap: space.m } });
+const styles = StyleSheet.create({ pair: { flexDirection: 'row', flexWrap: 'wrap', gap: space.m } });

@@ -4,7 +4,7 @@ import { ActivityIndicator, type ScrollView, StyleSheet, View } from 'react-nati
 import { useStore } from 'zustand';
 import { Button } from '../../../../design/Button.tsx';
 import { IconButton } from '../../../../design/IconButton.tsx';
-import { colour, space } from '../../../../design/theme.ts';
+import { colour, edge, space } from '../../../../design/theme.ts';
 import { Body } from '../../../components/layout/Body.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
@@ -107,9 +107,10 @@ const styles = StyleSheet.create({
   saving: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   actions: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     gap: space.m,
     paddingTop: space.xs,
-    paddingHorizontal: space.xl,
+    paddingHorizontal: edge.screen,
     paddingBottom: space.l,
   },
 });

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '../../../../design/Icon.tsx';
 import { Press } from '../../../../design/Press.tsx';
 import { Text } from '../../../../design/Text.tsx';
-import { colour, elevation, radius, space } from '../../../../design/theme.ts';
+import { colour, elevation, radius, roomForText, space } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { PictureOrVideo } from './PictureOrVideo.tsx';
 import { SmallButton } from './SmallButton.tsx';
@@ -57,7 +57,7 @@ const SIDE = 640;
 
 const styles = StyleSheet.create({
   card: {
-    flex: 1,
+    ...roomForText(2 * space.m),
     borderRadius: radius.l,
     borderWidth: 1,
     borderColor: colour.hairline,

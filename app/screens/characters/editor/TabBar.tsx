@@ -2,15 +2,19 @@ import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../../design/Press.tsx';
 import { Text } from '../../../../design/Text.tsx';
 import { colour, motion, onPicture, space } from '../../../../design/theme.ts';
+import { HorizontalScroller } from '../../../components/layout/HorizontalScroller.tsx';
+import { useIsNarrow } from '../../../components/layout/useIsNarrow.ts';
 import { t } from '../../../i18n/translation.ts';
 import { EDITOR_TABS } from '../../../services/characters/editor/CharacterEditorState.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 
+const LONG_LABEL = 113;
+
 export function TabBar() {
   const { core } = useEditor();
   const activeTab = useEditorState((state) => state.activeTab);
-  return (
-    <View>
+  const tabs = (
+    <View style={styles.all}>
       <View role="tablist" style={styles.tabs}>
         {EDITOR_TABS.map((tab) => (
           <Press
@@ -29,9 +33,11 @@ export function TabBar() {
       <View style={[styles.bar, { transform: [{ translateX: `${100 * EDITOR_TABS.indexOf(activeTab)}%` }] }]} />
     </View>
   );
+  return useIsNarrow() ? <HorizontalScroller>{tabs}</HorizontalScroller> : tabs;
 }
 
 const styles = StyleSheet.create({
+  all: { minWidth: LONG_LABEL * EDITOR_TABS.length },
   tabs: { flexDirection: 'row', marginTop: space.s },
   tab: { flex: 1, alignItems: 'center', justifyContent: 'center', minHeight: 44 },
   current: { fontWeight: '700' },

@@ -66,5 +66,5 @@ export default function ModelBenchmarkAppDetailsScreen(props: ScreenProps<'Model
 
 const styles = StyleSheet.create({
   content: { flexGrow: 1 },
-  buttons: { flexDirection: 'row', gap: space.m },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: space.m },
 });

@@ -2,7 +2,8 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../../design/Press.tsx';
 import { Text } from '../../../../design/Text.tsx';
-import { colour, elevation, radius, space } from '../../../../design/theme.ts';
+import { colour, elevation, radius, roomForText, space, textRow } from '../../../../design/theme.ts';
+import { useIsNarrow } from '../../../components/layout/useIsNarrow.ts';
 import { type Stat, StatItem } from './StatItem.tsx';
 
 interface Props {
@@ -25,7 +26,7 @@ export const StatCard = ({ lead, title, aside, rows, selected, onPress }: Props)
   >
     <View style={styles.head}>
       {lead}
-      <Text as="label" numberOfLines={1} style={[styles.title, selected && styles.blue]}>
+      <Text as="label" numberOfLines={useIsNarrow() ? 2 : 1} style={[styles.title, selected && styles.blue]}>
         {title}
       </Text>
       {aside}
@@ -52,7 +53,7 @@ const styles = StyleSheet.create({
   },
   selected: { borderColor: colour.primary },
   blue: { color: colour.primary },
-  head: { flexDirection: 'row', alignItems: 'center', gap: 10 },
-  title: { flex: 1 },
+  head: { ...textRow, gap: 10 },
+  title: roomForText(),
   row: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.l, rowGap: space.s },
 });

@@ -4,7 +4,7 @@ import { Icon } from '../../../../design/Icon.tsx';
 import { IconButton } from '../../../../design/IconButton.tsx';
 import { Press } from '../../../../design/Press.tsx';
 import { Text } from '../../../../design/Text.tsx';
-import { colour, fonts, onPicture, radius, space, type } from '../../../../design/theme.ts';
+import { colour, fonts, onPicture, radius, roomForText, space, textRow, type } from '../../../../design/theme.ts';
 import { TextField } from '../../../components/controls/TextField.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import { t } from '../../../i18n/translation.ts';
@@ -83,8 +83,7 @@ export function PackageManager({ workshop }: { workshop: PythonWorkshop }) {
 
 const styles = StyleSheet.create({
   line: {
-    flexDirection: 'row',
-    alignItems: 'center',
+    ...textRow,
     paddingLeft: space.l,
     borderRadius: radius.m,
     borderWidth: 1,
@@ -94,7 +93,7 @@ const styles = StyleSheet.create({
   command: { ...type.code, color: colour.muted },
   name: {
     ...type.code,
-    flex: 1,
+    ...roomForText(),
     minHeight: 48,
     paddingHorizontal: space.s,
     color: colour.text,

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../../design/Button.tsx';
 import { Text } from '../../../../design/Text.tsx';
-import { colour, space } from '../../../../design/theme.ts';
+import { colour, roomForText, space } from '../../../../design/theme.ts';
 import { CharacterChoice } from '../../../components/controls/CharacterChoice.tsx';
 import { Field } from '../../../components/controls/Field.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
@@ -88,5 +88,5 @@ const styles = StyleSheet.create({
   label: { marginBottom: space.s },
   row: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.m },
   placeholder: { minWidth: 92, color: colour.primary },
-  meaning: { flex: 1 },
+  meaning: roomForText(),
 });
