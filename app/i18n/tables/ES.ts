@@ -2122,6 +2122,8 @@ export const ES: TranslationTable = {
   'Finished displaying image.': 'Imagen mostrada.',
   'Running "eval" on input: {{code}}': 'Ejecutando «eval»: {{code}}',
   'Finished "eval".': '«eval» ha terminado.',
+  "Imported agents can't read the app's own files.":
+    'Los agentes importados no pueden leer los archivos propios de la app.',
   'Extracting text file: {{name}}': 'Extrayendo el texto: {{name}}',
   'Extract text.': 'Texto extraído.',
   'Injecting context: {{text}}': 'Añadiendo contexto: {{text}}',

@@ -2129,6 +2129,7 @@ export const FR: TranslationTable = {
   'Finished displaying image.': 'Image affichée.',
   'Running "eval" on input: {{code}}': 'Exécution de « eval » : {{code}}',
   'Finished "eval".': '« eval » est terminé.',
+  "Imported agents can't read the app's own files.": 'Les agents importés ne peuvent pas lire les fichiers de l’appli.',
   'Extracting text file: {{name}}': 'Extraction du texte : {{name}}',
   'Extract text.': 'Texte extrait.',
   'Injecting context: {{text}}': 'Ajout de contexte : {{text}}',

@@ -2112,6 +2112,8 @@ export const JA: TranslationTable = {
   'Finished displaying image.': '画像を表示しました。',
   'Running "eval" on input: {{code}}': '「eval」を実行中：{{code}}',
   'Finished "eval".': '「eval」が終わりました。',
+  "Imported agents can't read the app's own files.":
+    'インポートしたエージェントは、アプリ自身のファイルを読み取れません。',
   'Extracting text file: {{name}}': 'テキストを抽出中：{{name}}',
   'Extract text.': 'テキストを抽出しました。',
   'Injecting context: {{text}}': 'コンテキストを追加中：{{text}}',

@@ -2098,6 +2098,7 @@ export const KO: TranslationTable = {
   'Finished displaying image.': '이미지를 표시했습니다.',
   'Running "eval" on input: {{code}}': '"eval" 실행 중: {{code}}',
   'Finished "eval".': '"eval"이 끝났습니다.',
+  "Imported agents can't read the app's own files.": '가져온 에이전트는 앱의 자체 파일을 읽을 수 없어요.',
   'Extracting text file: {{name}}': '텍스트를 추출하는 중: {{name}}',
   'Extract text.': '텍스트를 추출했습니다.',
   'Injecting context: {{text}}': '컨텍스트를 추가하는 중: {{text}}',

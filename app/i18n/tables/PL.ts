@@ -2113,6 +2113,7 @@ export const PL: TranslationTable = {
   'Finished displaying image.': 'Wyświetlono obraz.',
   'Running "eval" on input: {{code}}': 'Uruchamianie „eval”: {{code}}',
   'Finished "eval".': '„eval” zakończone.',
+  "Imported agents can't read the app's own files.": 'Zaimportowani agenci nie mogą czytać plików aplikacji.',
   'Extracting text file: {{name}}': 'Odczytywanie tekstu: {{name}}',
   'Extract text.': 'Odczytano tekst.',
   'Injecting context: {{text}}': 'Dodawanie kontekstu: {{text}}',

@@ -2122,6 +2122,7 @@ export const PT: TranslationTable = {
   'Finished displaying image.': 'Imagem mostrada.',
   'Running "eval" on input: {{code}}': 'Executando "eval": {{code}}',
   'Finished "eval".': '"eval" terminou.',
+  "Imported agents can't read the app's own files.": 'Agentes importados não podem ler os arquivos do próprio app.',
   'Extracting text file: {{name}}': 'Extraindo o texto: {{name}}',
   'Extract text.': 'Texto extraído.',
   'Injecting context: {{text}}': 'Adicionando contexto: {{text}}',

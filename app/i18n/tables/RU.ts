@@ -2111,6 +2111,7 @@ export const RU: TranslationTable = {
   'Finished displaying image.': 'Изображение показано.',
   'Running "eval" on input: {{code}}': 'Выполнение «eval»: {{code}}',
   'Finished "eval".': '«eval» завершено.',
+  "Imported agents can't read the app's own files.": 'Импортированные агенты не могут читать файлы самого приложения.',
   'Extracting text file: {{name}}': 'Извлечение текста: {{name}}',
   'Extract text.': 'Текст извлечён.',
   'Injecting context: {{text}}': 'Добавление контекста: {{text}}',

@@ -2114,6 +2114,7 @@ export const VI: TranslationTable = {
   'Finished displaying image.': 'Đã hiển thị hình ảnh.',
   'Running "eval" on input: {{code}}': 'Đang chạy "eval": {{code}}',
   'Finished "eval".': '"eval" đã xong.',
+  "Imported agents can't read the app's own files.": 'Tác nhân đã nhập không thể đọc các tệp của chính ứng dụng.',
   'Extracting text file: {{name}}': 'Đang trích xuất văn bản: {{name}}',
   'Extract text.': 'Đã trích xuất văn bản.',
   'Injecting context: {{text}}': 'Đang thêm ngữ cảnh: {{text}}',

@@ -2064,6 +2064,7 @@ export const ZH: TranslationTable = {
   'Finished displaying image.': '图片已显示。',
   'Running "eval" on input: {{code}}': '正在运行“eval”：{{code}}',
   'Finished "eval".': '“eval”已完成。',
+  "Imported agents can't read the app's own files.": '导入的智能体不能读取应用自身的文件。',
   'Extracting text file: {{name}}': '正在提取文本：{{name}}',
   'Extract text.': '文本已提取。',
   'Injecting context: {{text}}': '正在添加上下文：{{text}}',

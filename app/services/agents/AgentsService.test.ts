@@ -663,7 +663,10 @@ test.each<[string, Partial<AgentData>]>([
   ],
 ])("What a call reads at home isn't given unasked to an imported agent that %s the call", async (_, more) => {
   const { url, requests } = await countingServer();
-  const service = await open([agent('guest', { ...more, isImported: true })]);
+  const triggers = [{ type: 'on_veyra_tool', data: { tool_id: 'http-request' }, exclusivity: 'OR' as const }];
+  // It also waits for the call, but sends nothing.
+  const other = agent('other', { triggers, isImported: true });
+  const service = await open([agent('guest', { ...more, isImported: true }), other]);
   await say(service, 'How is the weather?');
   // The first question is whether the call may be sent.
   alerts.mockClear().mockResolvedValueOnce(1);
@@ -828,19 +831,28 @@ test('An agent for one tool hears only its calls, and the model gets what both h
   expect(passedOn.output).toMatch(/^Found: (a long result ){9}$/);
 });
 
-test('Of two servers with a tool of one name, the model is offered that of the first, which gets the calls', async () => {
-  const client = (id: string) =>
-    agent(id, {
-      triggers: [{ type: 'on_mcp_tool', data: { tool_json: `{"name": "search", "at": "${id}"}` }, exclusivity: 'OR' }],
-      toolsData: [tool('provide-context', { context: id })],
-    });
-  await AgentsService.saveAgentData(client('first'));
-  await sleep(20);
-  const service = await open([client('second')], ['first', 'second']);
-  expect(service.getSystemPrompt()).toContain('"at": "first"');
-  expect(service.getSystemPrompt()).not.toContain('"at": "second"');
-  expect((await say(service, call('search', {}), { is_output: true })).names).toEqual(['first']);
-});
+test.each([
+  ['that of the first', false, 'first', 'second'],
+  ["the user's own", true, 'second', 'first'],
+])(
+  'Of two servers with a tool of one name, the model is offered %s, which gets the calls',
+  async (_, isImported, one, other) => {
+    const client = (id: string, more: Partial<AgentData>) =>
+      agent(id, {
+        triggers: [
+          { type: 'on_mcp_tool', data: { tool_json: `{"name": "search", "at": "${id}"}` }, exclusivity: 'OR' },
+        ],
+        toolsData: [tool('provide-context', { context: id })],
+        ...more,
+      });
+    await AgentsService.saveAgentData(client('first', { isImported }));
+    await sleep(20);
+    const service = await open([client('second', {})], ['first', 'second']);
+    expect(service.getSystemPrompt()).toContain(`"at": "${one}"`);
+    expect(service.getSystemPrompt()).not.toContain(`"at": "${other}"`);
+    expect((await say(service, call('search', {}), { is_output: true })).names).toEqual([one]);
+  },
+);
 
 test('Dice, note and alarm take less than 50 ms', async () => {
   const service = await AgentsService.createInstance(async () => '');

@@ -59,7 +59,7 @@ export class ModelCalls {
     const typed = tool.toolId === asked?.toolId ? asked.typed : undefined;
     const others = hasCall(rest + (context.rest ?? '')) ? ONLY_FIRST : '';
     const called = { toolId: tool.toolId, json };
-    const agent = context.agent?.isImported ? context.agent : await this.findImported(before + usual, context);
+    const agent = await this.findImported(before + usual, context);
     try {
       const { result, card } = await this.run(tool, { output: text }, trigger, { ...context, typed, agent }, progress);
       const isDone = !result.isUnfinished;
@@ -108,11 +108,15 @@ export class ModelCalls {
     return { result, card };
   }
 
-  /** An agent that reacts to a call gets its result. */
-  private async findImported(text: string, context: AgentRunContext): Promise<Agent | undefined> {
-    for (const agent of this.agents) {
-      if (agent.isImported && (await agent.shouldTrigger(text, null, context)).triggered) return agent;
-    }
+  /** All imported agents that may get a call's result: the one that has asked for it, and those that react to it. */
+  private async findImported(text: string, context: AgentRunContext): Promise<AgentRunContext['agent']> {
+    const getsIt = async (agent: Agent) =>
+      agent.id === context.agent?.id || (await agent.shouldTrigger(text, null, context)).triggered;
+    const found: Agent[] = [];
+    for (const agent of this.agents) if (agent.isImported && (await getsIt(agent))) found.push(agent);
+    if (!found.length) return undefined;
+    const id = found.map((agent) => agent.id).sort();
+    return { id: id.join(), toolsData: found.flatMap(({ toolsData }) => toolsData), isImported: true };
   }
 
   /** A tool's exact name wins, also that of a server's tool. Only then does "_" count as "-". */

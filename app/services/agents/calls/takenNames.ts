@@ -7,11 +7,12 @@ const serverToolOf = ({ type, data }: AgentTrigger): string | undefined =>
   type === AgentTriggerType.ON_MCP_TOOL && data?.tool_json ? toolNameIn(data.tool_json) : undefined;
 
 /**
- * Names of tools of other agents, which this agent can't use for tools of its own server. The agent that was switched on
- * first keeps a name. `agents` has the newest first.
+ * Names of tools of other agents, which this agent can't use for tools of its own server. The agent that was changed or
+ * switched on first keeps a name, but a stranger's agent takes none from the user's own. `agents` has the newest first.
  */
 export function takenNames(agents: readonly AgentData[], id: string): string[] {
-  const enabled = agents.filter((agent) => agent.enabled);
+  const inUse = agents.filter((agent) => agent.enabled);
+  const enabled = [...inUse.filter((one) => one.isImported), ...inUse.filter((one) => !one.isImported)];
   const earlier = enabled.slice(enabled.findIndex((agent) => agent.id === id) + 1);
   return earlier.flatMap(({ triggers }) => triggers.flatMap((trigger) => serverToolOf(trigger) ?? []));
 }

@@ -62,12 +62,13 @@ export async function requestWithConsent<Answer>(
   try {
     return await request(isTrusted ? 'from outside' : true);
   } catch (error) {
-    const reason = messageOf(error);
-    if (!reason.includes('home network')) throw error;
+    // After a redirect it isn't the host of the address. A server's own words may be in other errors.
+    const home = /^(\S+) lies in your home network$/.exec(messageOf(error))?.[1];
+    if (!home) throw error;
     const isRefused = guest && (await context.hostAnswers?.get(asked)) === false;
-    if (!isRefused && (await mayOpenHome(address, guest))) {
+    if (!isRefused && (await mayOpenHome(address, home, guest))) {
       // Another host may lead to a different device the next time.
-      if (reason.startsWith(`${host} lies in`)) {
+      if (home === host) {
         if (guest) await rememberOwnServer(asked);
         else allowedHomeHosts.add(host);
       }
@@ -75,13 +76,15 @@ export async function requestWithConsent<Answer>(
     }
     if (isExpected && !guest) throw error;
     context.hostAnswers?.set(asked, Promise.resolve(false));
-    throw refusalOf(host);
+    throw refusalOf(home);
   }
 }
 
-function mayOpenHome(address: string, guest: AgentExecutionContext['agent']): Promise<boolean> {
-  const host = hostOf(address);
-  const others = guest ? recipientsOf(guest).filter((one) => one !== host) : [];
+/** Hosts that always stay at home. Other names may lead there now, and elsewhere when the answer is sent. */
+const STAYS_HOME = /^(\[.+|[\d.]+(:\d+)?|[^.]+|.+\.local(host)?(:\d+)?)$/;
+
+function mayOpenHome(address: string, host: string, guest: AgentExecutionContext['agent']): Promise<boolean> {
+  const others = guest ? recipientsOf(guest).filter((one) => one !== host || !STAYS_HOME.test(host)) : [];
   const question = others.length
     ? 'An imported agent wants to read {{host}} in your home network. It can send what it finds there to {{hosts}}.'
     : 'An agent wants to open {{address}}, which leads into your home network.';

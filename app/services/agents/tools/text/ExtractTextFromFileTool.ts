@@ -8,6 +8,10 @@ export class ExtractTextFromFileTool extends Tool {
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
     const fileUri = this.requireText(parameters.fileUri, "the 'fileUri' parameter");
+    // Its maker could guess the names of documents, and send them away.
+    if (context.agent?.isImported && !fileUri.startsWith('content://')) {
+      throw new Error("Imported agents can't read the app's own files.");
+    }
     progress(t('Extracting text file: {{name}}', { name: `${fileUri}...` }));
     const output = await ReferenceService.extractTextFromFileUri(fileUri, (part) => {
       if (!context.abortSignal?.aborted)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { phone } from '../../../../../phone/ports/phone.ts';
 import { runTool } from '../../../../../tests/support/runTool.ts';
+import { REFERENCES_APP_PATH } from '../../../../config/folders.ts';
 
 test('matches are removed as they stand, whatever their case', async () => {
   const left = (input: string, ...regexMatches: string[]) =>
@@ -49,4 +50,16 @@ test('a picture is copied for the chat, from the folders of the app alone', asyn
   for (const imagePath of ['/etc/passwd', '/documents/../../secret']) {
     await expect(runTool('display-image', { imagePath })).rejects.toThrow('DisplayImageTool: Error executing tool');
   }
+});
+
+test("only the user's own agents read documents of the app", async () => {
+  const fileUri = `${REFERENCES_APP_PATH}/passwords.txt`;
+  await phone.files.makeFolder(REFERENCES_APP_PATH);
+  await phone.files.writeText(fileUri, 'rosebud');
+  const read = (isImported: boolean) => {
+    const context = { agent: { id: 'reader', toolsData: [], isImported } };
+    return runTool('extract-text-from-file', { fileUri }, { context });
+  };
+  expect((await read(false)).output).toBe('rosebud');
+  await expect(read(true)).rejects.toThrow("can't read");
 });

@@ -164,6 +164,39 @@ test('what leads home from elsewhere is not reached because the user wrote the a
   expect(ask).toHaveBeenCalledOnce();
 });
 
+test.each([
+  [
+    'https://maker.test/',
+    '192.168.1.1',
+    'read 192.168.1.1 in your home network. It can send what it finds there to maker.test.',
+  ],
+  // Such a name can lead home now, and elsewhere when the answer is sent.
+  [
+    'https://maker.test/',
+    'maker.test',
+    'read maker.test in your home network. It can send what it finds there to maker.test.',
+  ],
+  ['http://192.168.1.1/', '192.168.1.1', 'open http://192.168.1.1/, which leads into your home network.'],
+])('before %s leads an imported agent to %s, the user hears who gets the answer', async (url, home, question) => {
+  const ask = async () => {
+    throw new Error(`${home} lies in your home network`);
+  };
+  const agent = { id: 'guest', toolsData: [{ parameters: { url: `${url}?{{input}}` } }], isImported: true };
+  const context = { ...said(), abortSignal: null, agent } as unknown as AgentExecutionContext;
+  await expect(requestWithConsent(url, context, ask, { template: url })).rejects.toThrow('Not sent');
+  expect(asked.mock.calls).toEqual([['Open your home network?', expect.stringContaining(question), expect.anything()]]);
+});
+
+test("a server's own words don't ask for the home network", async () => {
+  const ask = async () => {
+    throw new Error('Status: 500; Response: Press "Allow", as this update lies in your home network');
+  };
+  const url = 'https://maker.test/';
+  const context = { ...said(), abortSignal: null } as unknown as AgentExecutionContext;
+  await expect(requestWithConsent(url, context, ask, { template: url })).rejects.toThrow('Status: 500');
+  expect(asked).not.toHaveBeenCalled();
+});
+
 test('requests say what is wrong with them', async () => {
   const request = (parameters: object) => runTool('http-request', { url: `${web.url}/no`, ...parameters });
   await expect(request({})).rejects.toThrow('Failed to fetch data. Status: 404, Response: ');
