@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { RunningApp } from './support/app.ts';
+import { storedAsOn } from './support/appWithAgents.ts';
 
 let app: RunningApp;
 
@@ -30,6 +31,7 @@ it('lists twenty agents, five of them off, and stores changes', async () => {
   expect(await off.count()).toBe(5);
   await agent('CNN: Top Stories').getByRole('switch').click();
   await expect.poll(() => off.count()).toBe(4);
+  await expect.poll(() => storedAsOn(app)).toContain('CNN: Top Stories');
   await reopen();
   expect(await off.count()).toBe(4);
 });

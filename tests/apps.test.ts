@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { DEFAULT_INFERENCE_SETTINGS } from '../app/models/User.ts';
 import { RunningApp } from './support/app.ts';
 import { connectClient } from './support/client.ts';
+import { tapTwice } from './support/tapTwice.ts';
 
 const APPS = ['DownloadManagerAppScreen', 'InferenceSettingsScreen', 'MiroStatScreen', 'PythonAppScreen'];
 const ENGINE = { ...DEFAULT_INFERENCE_SETTINGS, type: 'openai', modelPath: 'http://127.0.0.1:1/', apiModel: 'test' };
@@ -36,14 +37,8 @@ it("a double tap removes only one mini-app, and doesn't confirm a question", asy
   await app.control('openRoute', 'AppsScreen');
   const tiles = app.page.getByTestId('AppsScreen').locator('[data-drag]');
   await button('Remove apps').click();
-  const tapTwice = async (name: string) => {
-    const { x, y } = (await button(name).boundingBox()) ?? { x: 0, y: 0 };
-    await app.page.touchscreen.tap(x + 15, y + 15);
-    await app.page.waitForTimeout(150);
-    await app.page.touchscreen.tap(x + 15, y + 15);
-  };
   await app.page.waitForTimeout(400);
-  await tapTwice('Uninstall Download Manager');
+  await tapTwice(button('Uninstall Download Manager'));
   await button('Uninstall Download Manager').waitFor({ state: 'detached' });
   await app.page.waitForTimeout(500);
   expect(await tiles.allInnerTexts()).toEqual(['Inference Settings', 'MiroStat Sampler', 'Python Interpreter']);

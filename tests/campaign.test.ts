@@ -44,6 +44,8 @@ it('a campaign from a file can be played, goes on after a reload, and asks befor
     await button('Send').click();
     for (const line of [`I knock ${round} times.`, `I hum tune ${round}.`, `Echo ${round} answers.`]) await hears(line);
   }
+  // A line is stored at its end.
+  await page.getByText('Stop', { exact: true }).waitFor({ state: 'detached' });
   await page.reload();
   await page.getByTestId('WelcomeScreen').waitFor();
   await app.control('openRoute', 'DnDScreen');

@@ -5,6 +5,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { modifyOrInsertPNGtEXtChunk } from '../phone/ports/png.ts';
 import { RunningApp } from './support/app.ts';
+import { tapTwice } from './support/tapTwice.ts';
 
 let app: RunningApp;
 let folder: string;
@@ -114,7 +115,7 @@ it('offers unsaved text after the editor was closed, and a double tap deletes on
     await press('Add a greeting');
     await greetings.last().fill(greeting);
   }
-  await app.page.getByRole('button', { name: 'Remove', exact: true }).first().dblclick();
+  await tapTwice(app.page.getByRole('button', { name: 'Remove', exact: true }).first());
   expect(await greetings.inputValue()).toBe('Evening.');
   await app.page.goBack();
   await openEditor();

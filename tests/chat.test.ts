@@ -4,6 +4,7 @@ import { DEFAULT_INFERENCE_SETTINGS } from '../app/models/User.ts';
 import { RunningApp } from './support/app.ts';
 import { connectClient } from './support/client.ts';
 import { OpenAiServer } from './support/openAiServer.ts';
+import { tapTwice } from './support/tapTwice.ts';
 
 let app: RunningApp;
 let server: OpenAiServer;
@@ -110,26 +111,23 @@ it("a double tap doesn't press a new element, and an unsaved edit is restored", 
   await openChat(NEW_CHAT);
   await say('Hello');
   await hearAll('You said: Hello');
-  const edit = async (taps: number) => {
+  const edit = async (press: (item: Locator) => Promise<void>) => {
     await actions().click();
-    const item = page.getByRole('menuitem', { name: 'Edit' });
-    await item.click({ trial: true });
-    const { x = 0, y = 0 } = (await item.boundingBox()) ?? {};
-    for (let tap = 0; tap < taps; tap++) await page.touchscreen.tap(x + 10, y + 10);
+    await press(page.getByRole('menuitem', { name: 'Edit' }));
   };
   const editor = page.getByRole('textbox', { name: 'Edit Message' });
-  await edit(2);
+  await edit(tapTwice);
   await editor.waitFor();
   await page.waitForTimeout(500);
   await page.keyboard.press('End');
   await page.keyboard.type(' to you');
   await page.goBack();
   await editor.waitFor({ state: 'detached' });
-  await edit(1);
+  await edit((item) => item.tap());
   await expect.poll(() => editor.inputValue()).toBe('You said: Hello to you');
   await button('Cancel').click();
   await editor.waitFor({ state: 'detached' });
-  await edit(1);
+  await edit((item) => item.tap());
   await expect.poll(() => editor.inputValue()).toBe('You said: Hello');
   await page.keyboard.press('Escape');
 });
@@ -206,9 +204,19 @@ it('the version to which the user has swiped is used', async () => {
     await hearAll(version);
   }
   for (const version of ['2/3', '3/3']) {
-    const { x = 0, y = 0 } = (await messages().getByText('/3').boundingBox()) ?? {};
-    await swipe([x + 250, y - 30], -220);
-    await messages().getByText(version).waitFor();
+    const comes = () =>
+      messages()
+        .getByText(version)
+        .waitFor({ timeout: 3000 })
+        .then(
+          () => true,
+          () => false,
+        );
+    // A busy page may miss the touch.
+    do {
+      const { x = 0, y = 0 } = (await messages().getByText('/3').boundingBox()) ?? {};
+      await swipe([x + 250, y - 30], -220);
+    } while (!(await comes()));
   }
   for (const [arrow, version] of [
     ['Newer version', '1/3'],
@@ -406,7 +414,7 @@ it('at a zoom of 200 % the message field has room for words, and dialogs fit', a
   await page.setViewportSize({ width: 206, height: 458 });
   await expect.poll(() => widthOf(field())).toBeGreaterThan(100);
   await say('See [more](https://example.org)');
-  await page.getByRole('link', { name: 'more' }).click();
+  await page.getByRole('link', { name: 'more' }).first().click();
   expect(await widthOf(page.getByRole('dialog').getByText('Open Page'))).toBeLessThan(206);
   await button('Cancel').click();
   await page.setViewportSize(size);

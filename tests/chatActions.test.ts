@@ -44,9 +44,10 @@ it('pictures can be sent, viewed and saved', async () => {
     await (await chooser).setFiles(`app/assets/${picture}`);
     await button('Use').click();
     await button('Remove picture').waitFor();
+    server.willAnswer(`I see ${picture}.`);
     await button('Send').click();
-    await button('Open picture').last().waitFor();
-    await button('Copy message').first().waitFor();
+    await page.getByRole('log').getByText(`I see ${picture}.`).waitFor();
+    await button('Copy message').waitFor();
   }
   expect(JSON.stringify(server.requests.at(-1)?.body.messages.at(-1)).includes('data:image/')).toBe(true);
 

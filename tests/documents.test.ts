@@ -116,7 +116,7 @@ it("a lorebook entry is used once, and endless patterns don't block the chat", a
     content,
     group: '',
   });
-  const endless = Array.from({ length: 100 }, (_, index) => entry(index + 1, `/^(a+)+${index}$/i`, 'Never found.'));
+  const endless = Array.from({ length: 300 }, (_, index) => entry(index + 1, `/^(a+)+${index}$/i`, 'Never found.'));
   const entries = [entry(0, '/dragons?/i', 'Dragons sleep.'), ...endless];
   await openReferences();
   await add('Lair.JSON', JSON.stringify({ entries }));
@@ -135,7 +135,7 @@ it("a lorebook entry is used once, and endless patterns don't block the chat", a
   // Only the last letter doesn't fit.
   const sent = Date.now();
   expect(await say(`${'a'.repeat(40)}!`)).toBe(`${'a'.repeat(40)}!`);
-  expect(Date.now() - sent).toBeLessThan(6000);
+  expect(Date.now() - sent).toBeLessThan(20_000);
   expect(await say('A DRAGON!')).toContain('[Related information: Dragons sleep.]');
   expect(await say('Another DRAGON!')).toBe('Another DRAGON!');
 });

@@ -194,18 +194,11 @@ it('after a failed check nobody can answer a question, but stop an alarm', async
     void ask('Delete the pictures?');
   });
   const answerTo = (title: string) => page.evaluate((key) => veyraPhone.store.get(key), title);
-  const canPress = (name: string) =>
-    button(page, name)
-      .click({ trial: true, timeout: 2000 })
-      .then(
-        () => true,
-        () => false,
-      );
-  expect(await canPress('Delete')).toBe(true);
+  await button(page, 'Delete').click({ trial: true });
   await app.control('biometrics', 'cancelled');
   await comeBack(page);
   await button(page, 'Unlock').waitFor();
-  expect(await canPress('Delete')).toBe(false);
+  await expect(button(page, 'Delete').click({ trial: true, timeout: 2000 })).rejects.toThrow('Timeout');
   await page.keyboard.press('Enter');
   await page.evaluate(() => veyraPhone.notices.show({ title: 'Pills', channelId: 'alarms', category: 'alarm' }));
   await button(page, 'Stop').click();

@@ -160,6 +160,8 @@ it('chats with a model file picked from the disk, and remembers the user after a
   await openChat();
   await say('My name is Tom');
   await sees(/Tom[.!]/);
+  const stored = () => app.page.evaluate(() => veyraPhone.database.execute('SELECT Message FROM ChatHistory'));
+  await expect.poll(async () => JSON.stringify(await stored())).toMatch(/Tom[.!]/);
 
   await app.killDevice();
   await app.page.close();

@@ -6,6 +6,7 @@ import { DEFAULT_INFERENCE_SETTINGS } from '../app/models/User.ts';
 import { RunningApp } from './support/app.ts';
 import { connectClient } from './support/client.ts';
 import { DataServer } from './support/dataServer.ts';
+import { tapTwiceAt } from './support/tapTwice.ts';
 
 const MODEL = { 'inference-settings': JSON.stringify({ type: 'local', modelPath: '/documents/models/m.gguf' }) };
 
@@ -145,17 +146,12 @@ it('keyboard focus selects a use case, and shows its licence', async () => {
   await vi.waitFor(async () => expect((await button.boundingBox())?.x).toBeCloseTo(80, -1));
 });
 
-// On a busy machine the second click may come too late for a double click.
-it('a double click on a card at the side moves one card on', { retry: 2 }, async () => {
+it('a double tap on a card at the side moves one card on', async () => {
   await open();
   const { page } = app;
   await page.setViewportSize({ width: 580, height: 800 });
   await card('Basic').waitFor();
-  // After this time the next card is there.
-  const later = page.waitForTimeout(250);
-  await page.mouse.click(570, 300);
-  await later;
-  await page.mouse.click(570, 300);
+  await tapTwiceAt(page, 570, 300);
   await page.waitForTimeout(700);
   expect((await card('Assistant').boundingBox())?.x).toBeCloseTo(140, -1);
 });
@@ -284,6 +280,8 @@ it('stores the order of the tiles', async () => {
   await mouse.up();
   await vi.waitFor(async () => expect((await order())[0]).toBe('Inference Settings'));
   expect(await app.page.getByTestId('AppsScreen').isVisible()).toBe(true);
+  const stored = () => app.page.evaluate(() => veyraPhone.store.get('app-order-settings'));
+  await expect.poll(stored).toMatch(/^\[{"screen":"InferenceSettingsScreen"/);
 
   await app.page.close();
   await app.killDevice();

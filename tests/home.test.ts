@@ -6,6 +6,7 @@ import { connectPhone, type Phone } from '../phone/ports/phone.ts';
 import { RunningApp } from './support/app.ts';
 import { connectClient } from './support/client.ts';
 import { OpenAiServer } from './support/openAiServer.ts';
+import { tapTwice } from './support/tapTwice.ts';
 
 const HOUR = 3_600_000;
 let app: RunningApp;
@@ -136,6 +137,8 @@ async function pullHistory(): Promise<void> {
     await touch('touchStart', { x: 20, y: 600 });
     for (let x = 50; x <= 290; x += 30) await touch('touchMove', { x, y: 600 });
     await touch('touchEnd');
+    // It moves with an animation, which another touch would disturb.
+    await app.page.waitForTimeout(400);
     expect((await screen('HistoryDrawer').boundingBox())?.x).toBeGreaterThan(-1);
   });
 }
@@ -166,7 +169,7 @@ it('opens the chat about a shared text over the chat that was open', async () =>
   await app.page.getByPlaceholder('Type your message here').fill('A thought of my own');
   await app.control('shareText', 'Once upon a time');
   // The second tap must not open another chat.
-  await button('Haiku').dblclick();
+  await tapTwice(button('Haiku'));
   await app.page.getByRole('heading', { name: 'KIP' }).waitFor();
   await button('Back').last().click();
   await vi.waitFor(async () => expect(await inputText()).toBe('A thought of my own'));

@@ -1,8 +1,6 @@
-import { readdir, readFile } from 'node:fs/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { AGENTS_PATH } from '../app/config/folders.ts';
 import type { RunningApp } from './support/app.ts';
-import { startAppWithAgents } from './support/appWithAgents.ts';
+import { startAppWithAgents, storedAsOn } from './support/appWithAgents.ts';
 import { type RunningMcpServer, startMcpServer } from './support/mcpServer.ts';
 import { OpenAiServer } from './support/openAiServer.ts';
 
@@ -20,13 +18,6 @@ afterAll(async () => {
   server.close();
 });
 
-/** What is stored of all agents. */
-async function storedAgents(): Promise<string> {
-  const folder = `${app.dataFolder}/roots${AGENTS_PATH}`;
-  const files = (await readdir(folder)).filter((file) => file.endsWith('.json'));
-  return (await Promise.all(files.map((file) => readFile(`${folder}/${file}`, 'utf8')))).join('\n');
-}
-
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true });
 
 it('a model calls the tool of a local server, and answers with its result', async () => {
@@ -38,7 +29,7 @@ it('a model calls the tool of a local server, and answers with its result', asyn
   await button('Create Agent').click();
   await button('OK').click();
   await app.page.getByRole('switch', { name: 'New Agent' }).click();
-  await expect.poll(storedAgents).toMatch(/"New Agent"[\s\S]*"enabled": true/);
+  await expect.poll(() => storedAsOn(app)).toContain('New Agent');
 
   await app.page.reload();
   await button(/^Veyra$/)

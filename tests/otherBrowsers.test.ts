@@ -33,6 +33,8 @@ beforeEach(async () => {
 const button = (name: string | RegExp) => app.page.getByRole('button', { name });
 const field = () => app.page.getByPlaceholder('Type your message here');
 const messages = () => app.page.getByRole('log');
+/** The engine is ready. */
+const canSend = () => button('Send').click({ trial: true });
 
 /** Firefox and Safari support only one of them. */
 function lackWhatOthersLack(): void {
@@ -74,6 +76,7 @@ it('the message field is as high as its text', async () => {
 
 it('text that is typed after a click on "Send" is in the message field', async () => {
   await field().fill('Hello');
+  await canSend();
   await button('Send').hover();
   await app.page.mouse.down();
   expect(await field().evaluate((element) => element === document.activeElement)).toBe(true);
@@ -88,6 +91,7 @@ it("keys of an input method don't send a message or close a dialog", async () =>
       document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event));
     }, key);
   await field().fill('にほん');
+  await canSend();
   await take('Enter');
   await button('Chat actions').click();
   await take('Escape');

@@ -67,6 +67,7 @@ it("generates pictures with the user's web UI server, and shows its errors", asy
   webUi.willAnswer({ raw: [' '], staysOpen: true });
   await press('Generate Image');
   await page.getByText('Generating image...').waitFor();
+  await expect.poll(() => webUi.requests.length).toBe(3);
   const asks = page.waitForEvent('dialog');
   await page.evaluate(() => void setTimeout(() => location.reload()));
   await (await asks).dismiss();

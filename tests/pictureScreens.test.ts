@@ -134,6 +134,7 @@ it('a photo is upscaled to four times its width and height', async () => {
 
 it('a photo is described in text, after conversion to a supported format', async () => {
   await app.control('openRoute', 'MobileVLMAppScreen');
+  await sees('Image recognition with MobileVLM');
   await choose(await photo('photo.webp'));
   await sees('Error: Invalid image format; only JPG and PNGf images are supported.');
   await sees('Time taken to describe image: 0.00s');

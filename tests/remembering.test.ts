@@ -60,6 +60,8 @@ it('messages become memories, which are recalled once in a later chat', async ()
   await say('He was at the lake.', 'Was he wet?');
   await say('Very.', 'Poor thing.');
   await say('I play the piano.', 'Lovely.');
+  const collected = () => app.page.evaluate(() => veyraPhone.database.execute('SELECT Id FROM Memories'));
+  await expect.poll(async () => (await collected())[0]?.rows).toHaveLength(2);
 
   await remote.connect();
   const database = await Database.getInstance();

@@ -6,6 +6,7 @@ import { UserSettingKey } from '../app/services/settings/UserSettingKey.ts';
 import { phone } from '../phone/ports/phone.ts';
 import { RunningApp } from './support/app.ts';
 import { RemotePhone } from './support/RemotePhone.ts';
+import { tapTwice } from './support/tapTwice.ts';
 
 const MODEL = '/documents/models/tiny-chat.gguf';
 const BOTH = ['Anna', 'Boris'];
@@ -63,7 +64,9 @@ async function write(name: string, text: string): Promise<void> {
   await speaker(name).click();
   await field().fill(text);
   // The second tap must not request a line, although "Play" is there now.
-  await button('Send').dblclick({ delay: 60 });
+  await tapTwice(button('Send'));
+  // While it is being stored, no other line can be sent.
+  await app.page.getByRole('log').getByText(text).last().waitFor();
 }
 
 async function play(name: string): Promise<void> {

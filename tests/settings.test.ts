@@ -59,6 +59,12 @@ async function restore(archive: string): Promise<void> {
   await (await choosing).setFiles(archive);
 }
 
+async function restart(): Promise<void> {
+  const loading = app.page.waitForEvent('load');
+  await press('Restart Now');
+  await loading;
+}
+
 it('a backup restores all data to a new installation, and a damaged one changes nothing', async () => {
   await settle();
   await say('The harbour is quiet');
@@ -83,7 +89,7 @@ it('a backup restores all data to a new installation, and a damaged one changes 
   await press('Settings');
   await restore(archive);
   await sees('Import successful!');
-  await press('Restart Now');
+  await restart();
   await press('Chat history');
   await press(/You said: The harbour is quiet/);
   await app.page.getByText('Loading model').waitFor({ state: 'detached' });
@@ -98,7 +104,7 @@ it('a backup restores all data to a new installation, and a damaged one changes 
   await press('Send');
   await sees('You said: one two');
   await restore(archive);
-  await press('Restart Now');
+  await restart();
   await press('Chat history');
   await press(/You said: The harbour is quiet/);
   await app.page.getByPlaceholder('Type your message here').waitFor();

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { DEFAULT_INFERENCE_SETTINGS } from '../app/models/User.ts';
 import { RunningApp } from './support/app.ts';
 import { connectClient } from './support/client.ts';
@@ -17,13 +17,18 @@ beforeAll(async () => {
   await client.call('store.set', 'start-screen', 'history');
   client.close();
   await app.openPage();
-  await button('Veyra').first().click();
-  await button('Voice chat').waitFor();
 });
 
 afterAll(async () => {
   await app.close();
   await server.close();
+});
+
+// A new chat listens in the usual way, whatever the last one did.
+beforeEach(async () => {
+  await app.page.reload();
+  await button('Veyra').first().click();
+  await button('Voice chat').waitFor();
 });
 
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
@@ -34,8 +39,6 @@ const hear = (text: string) => messages().getByText(text, { exact: true }).waitF
 async function say(text: string): Promise<void> {
   await app.page.getByText('Listening...').waitFor();
   await app.control('say', text);
-  // The page gets the words a little later. Before that nobody goes on, nor releases the talk button.
-  await app.page.waitForTimeout(300);
 }
 
 it('a hands-free conversation continues by itself, also after an interruption', async () => {

@@ -90,8 +90,13 @@ export class RunningApp {
     return this.page;
   }
 
-  /** Calls the control port, which simulates actions of the system or the user. */
+  /**
+   * Calls the control port, which simulates actions of the system or the user. The open page knows of it when this
+   * resolves.
+   */
   async control(operation: string, ...args: unknown[]): Promise<unknown> {
+    // What comes before a new page has connected may still go to the one that it replaces.
+    await this.pageAnswers();
     const { origin, hash } = new URL(this.address);
     const response = await fetch(`${origin}/control/${operation}`, {
       method: 'POST',
@@ -99,7 +104,21 @@ export class RunningApp {
       body: JSON.stringify(args),
     });
     if (!response.ok) throw new Error(`control.${operation} answered ${response.status}`);
+    // It may also have closed the page.
+    await this.pageAnswers().catch(() => {});
     return response.json();
+  }
+
+  /** The device has answered a call of the page. All that it has sent before has arrived then. */
+  private async pageAnswers(): Promise<void> {
+    if (!this.page || this.page.isClosed()) return;
+    const ask = async () => {
+      const frame = document.querySelector<HTMLIFrameElement>('#phone');
+      const { veyraPhone } = (frame?.contentWindow ?? globalThis) as typeof globalThis;
+      await veyraPhone?.store.get('').catch(() => {});
+      return Boolean(veyraPhone);
+    };
+    await this.page.waitForFunction(ask, undefined, { polling: 20 });
   }
 
   async close(): Promise<void> {

@@ -1,6 +1,7 @@
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { AGENTS_PATH } from '../../app/config/folders.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../app/models/User.ts';
+import type { AgentData } from '../../app/services/agents/AgentData.ts';
 import type { Intent } from '../../app/services/agents/intents/INTENT.ts';
 import { UserSettingKey } from '../../app/services/settings/UserSettingKey.ts';
 import { dirname } from '../../app/services/utils/paths.ts';
@@ -43,4 +44,12 @@ export async function startAppWithAgents(
   }
   await app.openPage();
   return app;
+}
+
+/** Names of the agents that are stored as switched on. */
+export async function storedAsOn({ dataFolder }: RunningApp): Promise<string[]> {
+  const folder = `${dataFolder}/roots${AGENTS_PATH}`;
+  const files = (await readdir(folder)).filter((file) => file.endsWith('.json'));
+  const agents = await Promise.all(files.map(async (file) => JSON.parse(await readFile(`${folder}/${file}`, 'utf8'))));
+  return agents.filter(({ enabled }: AgentData) => enabled).map(({ name }: AgentData) => name);
 }

@@ -15,6 +15,8 @@ export function ChatActions({ view, more = NONE }: { view: ChatView; more?: read
   const { session } = view;
   const visible = useStore(view.store, ({ overlay }) => overlay?.kind === 'actions');
   const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
+  // Only the loaded engine tells what it can take.
+  const disabled = useChat(view, ({ phase }) => phase === 'loading');
   const close = () => view.close('actions');
   // A spoken message may have begun the turn.
   useEffect(() => {
@@ -24,9 +26,9 @@ export function ChatActions({ view, more = NONE }: { view: ChatView; more?: read
     if (await session.attach(choice)) close();
   };
   const tiles: TileProps[] = [
-    { icon: 'ph:image', label: 'Image', onPress: () => pick((from) => from.selectChatImageFromLibrary()) },
-    { icon: 'ph:camera', label: 'Camera', onPress: () => pick((from) => from.selectChatImageFromCamera()) },
-    { icon: 'ph:file-text', label: 'File', onPress: () => pick((from) => from.selectFileFromLibrary()) },
+    { icon: 'ph:image', label: 'Image', disabled, onPress: () => pick((from) => from.selectChatImageFromLibrary()) },
+    { icon: 'ph:camera', label: 'Camera', disabled, onPress: () => pick((from) => from.selectChatImageFromCamera()) },
+    { icon: 'ph:file-text', label: 'File', disabled, onPress: () => pick((from) => from.selectFileFromLibrary()) },
     { icon: 'ph:books', label: 'Reference', onPress: () => view.show({ kind: 'documents' }) },
     ...more,
   ];

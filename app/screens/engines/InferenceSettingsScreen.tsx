@@ -12,7 +12,6 @@ import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { t } from '../../i18n/translation.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { EngineSettings } from '../../services/engines/EngineSettings.ts';
-import { isModelChosen } from '../../services/engines/isModelChosen.ts';
 import { CopyOverlay } from './CopyOverlay.tsx';
 import { HowItWorks } from './HowItWorks.tsx';
 import { ImagesSection } from './ImagesSection.tsx';
@@ -27,13 +26,12 @@ import { VisionSection } from './VisionSection.tsx';
 export default function InferenceSettingsScreen({ navigation }: ScreenProps<'InferenceSettingsScreen'>) {
   const [settings] = useState(() => new EngineSettings());
   const isLoaded = useStore(settings.state, (state) => state.isLoaded);
-  const hasModel = useStore(settings.state, ({ isLoaded, current }) => !isLoaded || isModelChosen(current));
   useFocusEffect(
     useCallback(() => {
       void settings.loadMyModels();
     }, [settings]),
   );
-  const goBack = useWayBack(navigation, hasModel);
+  const goBack = useWayBack(navigation, settings);
   // For experts this is the first screen of the app. They may start without a model, for example to restore a backup.
   const isStart = isLoaded && !navigation.canGoBack();
 

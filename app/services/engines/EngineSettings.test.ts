@@ -54,6 +54,12 @@ async function willPick(name: string, content: string, shownAs = name): Promise<
 const stored = async () => (await UserSettingsService.getInferenceSettings())[0];
 const names = () => settings.now.localModels.map((model) => model.name);
 
+test('whoever goes back before the settings are shown is led by whether there is a model', async () => {
+  expect(await new EngineSettings().hasModel()).toBe(false);
+  await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath: '/documents/models/a' });
+  expect(await new EngineSettings().hasModel()).toBe(true);
+});
+
 test('a picked file is copied, becomes the engine, and leaves other files of its name alone', async () => {
   const progress: (number | null)[] = [];
   settings.state.subscribe(({ copying }) => progress.push(copying));

@@ -19,6 +19,7 @@ import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { isConfirmed, tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
+import { isModelChosen } from './isModelChosen.ts';
 import { getLocalModels, type LocalModelEntry } from './localModels.ts';
 
 /** The user's own cloud endpoints, by kind. */
@@ -93,6 +94,12 @@ export class EngineSettings {
     } catch (error) {
       this.alert('Error', messageOf(error));
     }
+  }
+
+  /** Waits for the settings. True when they can't be read. */
+  async hasModel(): Promise<boolean> {
+    if (!this.now.isLoaded) await this.loadMyModels();
+    return !this.now.isLoaded || isModelChosen(this.now.current);
   }
 
   /** The one way to change the current engine. Also drops what was cached for the earlier one. */

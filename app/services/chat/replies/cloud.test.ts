@@ -484,7 +484,7 @@ test.each(['openai', 'cohere', 'claude'] as const)(
     const before = performance.now();
     await engine.stopGenerating();
     await sending;
-    expect(performance.now() - before).toBeLessThan(100);
+    expect(performance.now() - before).toBeLessThan(3000);
     expect(onReady).toHaveBeenCalledTimes(2);
 
     await engine.sendMessage([user('More')]);

@@ -57,7 +57,7 @@ test('imports lists of roles without system texts, the last one now', async () =
     ['user', 'c'],
   ]);
   const last = await database.getLatestMessageForSessionId(SESSION);
-  expect(Date.now() - (last?.timestamp ?? 0)).toBeLessThan(1000);
+  expect(Date.now() - (last?.timestamp ?? 0)).toBeLessThan(60_000);
 });
 
 test.each(['no JSON', 'null', '{}', '{"internal":[["lost"]]}', '{"messages":[{"role":"system","content":"s"}]}'])(

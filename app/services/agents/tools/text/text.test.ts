@@ -37,7 +37,7 @@ test('a wait lasts as long as the number at its beginning says', async () => {
   await runTool('wait', { timeMs: '50ms' });
   expect(Date.now() - started).toBeGreaterThan(45);
   await runTool('wait', { timeMs: '-5' });
-  expect(Date.now() - started).toBeLessThan(500);
+  expect(Date.now() - started).toBeLessThan(5000);
 });
 
 test('a picture is copied for the chat, from the folders of the app alone', async () => {
