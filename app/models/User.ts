@@ -28,8 +28,6 @@ export interface InferenceSettings {
   samplerPresetId: string | null;
   /** A JSON object that is merged into requests to an OpenAI-compatible endpoint. */
   openAIExtraJson?: string;
-  /** The id of the endpoint that it was made from, which may be deleted by now. */
-  endpointId?: string | undefined;
 }
 
 export interface SamplerPreset {

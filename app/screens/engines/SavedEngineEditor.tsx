@@ -33,15 +33,17 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
     const { title, attachedCharId, samplerPresetId } = settings.now.savedEngines[at] ?? EMPTY;
     return { title, attachedCharId, samplerPresetId };
   });
-  const save = (at: number) => {
-    void saveInferenceEngine(settings, at, label);
-    onClose();
-  };
   const edited = index === null ? undefined : savedEngines[index];
   const servers = edited ? listServers(edited, endpoints) : [];
   const taken = servers.findIndex(
     ({ server }) => server.modelPath === label.modelPath && server.apiKey === label.apiKey,
   );
+  const save = (at: number) => {
+    // What was chosen may have changed since: then the engine keeps its own.
+    const { title, attachedCharId, samplerPresetId } = label;
+    void saveInferenceEngine(settings, at, { title, attachedCharId, samplerPresetId, ...servers[taken]?.server });
+    onClose();
+  };
   const presets = samplerPresets.map(({ id, name }) => ({ value: id, label: name }));
 
   return (
@@ -71,8 +73,8 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
             ]}
             value={taken < 0 ? AS_SAVED : String(taken)}
             onChange={(place) => {
-              const { modelPath, apiKey, endpointId } = servers[Number(place)]?.server ?? edited;
-              set({ modelPath, apiKey, endpointId });
+              const { modelPath, apiKey } = servers[Number(place)]?.server ?? edited;
+              set({ modelPath, apiKey });
             }}
           />
           <Text as="note">{t('Those of your endpoints may have changed since this engine was saved.')}</Text>

@@ -129,7 +129,7 @@ test('a new server gets no hidden JSON of another', () => {
   rerender(editor(null));
   rerender(editor(-1));
   press('Save');
-  expect(settings.now.endpoints.openai).toMatchObject([first, { ...first, extraJson: '' }]);
+  expect(settings.now.endpoints.openai).toEqual([first, { ...first, extraJson: '' }]);
 });
 
 test('a new server begins without the key of the last one, unless its editor was closed by mistake', () => {
@@ -157,6 +157,27 @@ test('a new server begins without the key of the last one, unless its editor was
   expect(openAgain(-1)).toEqual([address, 'next']);
   press('Cancel');
   expect(openAgain(-1)).toEqual([address, '']);
+});
+
+test("a saved engine doesn't get a server that is no longer among the choices", () => {
+  const work = { title: 'Work', apiEndpoint: 'https://far/v1/chat', apiKey: 'old', openAIModel: '' };
+  const { current, endpoints } = settings.now;
+  const poet = { ...current, type: 'openai' as const, title: 'Poet', modelPath: work.apiEndpoint, apiKey: 'mine' };
+  settings.state.setState({ savedEngines: [poet], endpoints: { ...endpoints, openai: [work] } });
+  render(<SavedEnginesSection settings={settings} />);
+  const pressButton = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+  pressButton('Edit: Poet');
+  press('Work');
+  pressButton('Close');
+  settings.state.setState({ endpoints: { ...endpoints, openai: [{ ...work, apiKey: 'new' }] } });
+  pressButton('Edit: Poet');
+  expect(screen.getByRole('radio', { name: 'As saved' }).getAttribute('aria-checked')).toBe('true');
+  press('Save');
+  expect(settings.now.savedEngines).toEqual([poet]);
+  pressButton('Edit: Poet');
+  press('Work');
+  press('Save');
+  expect(settings.now.savedEngines).toEqual([{ ...poet, apiKey: 'new' }]);
 });
 
 test('editing a saved server keeps all other chats on the model of this computer', async () => {

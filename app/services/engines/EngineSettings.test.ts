@@ -191,14 +191,13 @@ test('correcting an endpoint that is not in use sends no chat to it', async () =
   await saveEndpoint(settings, 'openai', 1, entry('home', 'right'));
   expect(await stored()).toMatchObject({ title: 'home', apiKey: 'right' });
 
-  // A saved engine has kept the wrong key.
+  // A saved engine has kept an earlier key, which may be that of another account.
   const saved = { ...settings.now.current, apiKey: 'wrong' };
   settings.state.setState({ savedEngines: [saved] });
   await settings.updateInferenceSettings(saved);
   await saveEndpoint(settings, 'openai', 0, entry('away', 'c'));
-  expect(await stored()).toMatchObject({ title: 'home', apiKey: 'wrong' });
   await saveEndpoint(settings, 'openai', 1, entry('home', 'new'));
-  expect(await stored()).toMatchObject({ title: 'home', apiKey: 'new' });
+  expect(await stored()).toMatchObject({ title: 'home', apiKey: 'wrong' });
   // Another account at the same server.
   await saveEndpoint(settings, 'openai', -1, { ...entry('home', 'mine'), title: 'second' });
   await saveEndpoint(settings, 'openai', 1, entry('home', 'newer'));
@@ -261,7 +260,7 @@ test('a saved engine can take over the address that its endpoint has by now', as
   if (!saved) throw new Error('Nothing was saved');
   await settings.updateInferenceSettings(saved);
   const found = listServers(saved, settings.now.endpoints).find(({ name }) => name === 'Laptop');
-  expect(found?.server).toMatchObject({ modelPath: 'http://new/v1/chat', apiKey: 'key' });
+  expect(found?.server).toEqual({ modelPath: 'http://new/v1/chat', apiKey: 'key' });
   await saveInferenceEngine(settings, 0, { ...label, ...found?.server });
   expect(settings.now.savedEngines).toEqual([{ ...saved, modelPath: 'http://new/v1/chat' }]);
 });
@@ -285,39 +284,6 @@ test('changing the engine of some characters sends no other chat to its server',
   await settings.updateInferenceSettings({ ...settings.now.current, ...away });
   await saveInferenceEngine(settings, last(), { ...label, attachedCharId: '', modelPath: entry.apiEndpoint });
   expect(await stored()).toMatchObject(away);
-});
-
-test('the chats of a deleted account go to no other account at its server', async () => {
-  settings.state.setState({ endpoints: { openai: [], claude: [], cohere: [] }, savedEngines: [] });
-  const account = (title: string, apiKey: string) => {
-    return { title, apiKey, apiEndpoint: 'http://both/v1/chat', openAIModel: 'small', extraJson: '' };
-  };
-  const label = { title: 'Poet', attachedCharId: null, samplerPresetId: null };
-  await saveEndpoint(settings, 'openai', -1, account('private', 'mine'));
-  await saveEndpoint(settings, 'openai', -1, account('work', 'ours'));
-  await selectEndpoint(settings, 'openai', settings.now.endpoints.openai[0] ?? account('', ''));
-  await saveInferenceEngine(settings, -1, label);
-  await deleteEndpoint(settings, 'openai', 0);
-  await saveEndpoint(settings, 'openai', 0, account('work', 'ours, corrected'));
-  expect(await stored()).toMatchObject({ title: 'Poet', apiKey: 'mine' });
-
-  // Of two equal ones, the one it was made from.
-  await saveEndpoint(settings, 'openai', -1, account('private', 'mine'));
-  await saveInferenceEngine(settings, -1, label);
-  const { current } = settings.now;
-  await saveEndpoint(settings, 'openai', -1, account('copy', 'mine'));
-  await settings.updateInferenceSettings(current);
-  await saveEndpoint(settings, 'openai', 2, account('copy', 'hers'));
-  expect(await stored()).toMatchObject({ title: 'Poet', apiKey: 'mine' });
-  await saveEndpoint(settings, 'openai', 1, account('private', 'mine, corrected'));
-  expect(await stored()).toMatchObject({ title: 'private', apiKey: 'mine, corrected' });
-
-  // Those of earlier versions have no ids, only names.
-  const old = [account('one', 'mine'), account('other', 'mine')];
-  settings.state.setState({ endpoints: { ...settings.now.endpoints, openai: old } });
-  await selectEndpoint(settings, 'openai', account('other', 'mine'));
-  await saveEndpoint(settings, 'openai', 0, account('one', 'hers'));
-  expect(await stored()).toMatchObject({ title: 'other', apiKey: 'mine' });
 });
 
 test('the model search reads lists of all kinds beside the address', async () => {

@@ -69,8 +69,7 @@ export async function selectEndpoint<Kind extends EndpointKind>(
 ): Promise<void> {
   const engine = ENDPOINT_KINDS[kind].engine(entry);
   const { current } = settings.now;
-  const { title, id: endpointId } = entry;
-  await settings.updateInferenceSettings({ ...current, type: kind, title, endpointId, ...engine, ...changes });
+  await settings.updateInferenceSettings({ ...current, type: kind, title: entry.title, ...engine, ...changes });
 }
 
 /** Whether the current engine uses this endpoint. Titles are not compared. */
@@ -100,8 +99,7 @@ export async function saveEndpoint<Kind extends EndpointKind>(
   const { endpoints, hasMobileVLM } = settings.now;
   const list: Endpoints[Kind][] = endpoints[kind];
   const before = list[index];
-  const id = before?.id ?? crypto.randomUUID();
-  const kept = ENDPOINT_KINDS[kind].complete({ ...entry, id, apiKey: trimKey(entry.apiKey) });
+  const kept = ENDPOINT_KINDS[kind].complete({ ...entry, apiKey: trimKey(entry.apiKey) });
   await Promise.all([
     storeList(settings, kind, withEntry(list, index, kept)),
     !before || isEngineFrom(before, list, kind, settings.now.current)
@@ -111,8 +109,8 @@ export async function saveEndpoint<Kind extends EndpointKind>(
 }
 
 /**
- * Of equal endpoints, the one that the engine was made from is in use; without ids, the one with its name. A saved engine
- * keeps its own key: then its endpoint is the only one with the same address and model. Another account isn't its own.
+ * Of equal endpoints, the one with the engine's name is in use. A saved engine that has kept an outdated key uses none:
+ * another one at the same address may be somebody else's account.
  */
 function isEngineFrom<Kind extends EndpointKind>(
   entry: Endpoints[Kind],
@@ -120,13 +118,9 @@ function isEngineFrom<Kind extends EndpointKind>(
   kind: Kind,
   current: InferenceSettings,
 ): boolean {
-  const { endpointId, title } = current;
-  const isUsed = (one: Endpoints[Kind]) => isUsingEndpoint(current, kind, one);
-  const isOwn = (one: Endpoints[Kind]) => (endpointId ? one.id === endpointId : one.title === title);
-  const used = list.filter(isUsed);
-  if (used.length) return (used.some(isOwn) ? used.filter(isOwn) : used).includes(entry);
-  const alike = list.filter((one) => isUsed({ ...one, apiKey: current.apiKey ?? '' }));
-  return alike.length === 1 && alike[0] === entry && Boolean(endpointId) && isOwn(entry);
+  const used = list.filter((one) => isUsingEndpoint(current, kind, one));
+  const named = used.filter(({ title }) => title === current.title);
+  return (named.length ? named : used).includes(entry);
 }
 
 /** An engine that uses the endpoint keeps its copy. */

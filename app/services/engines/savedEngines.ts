@@ -6,7 +6,7 @@ import { areObjectsEqual } from '../utils/values.ts';
 import type { EndpointLists, EngineSettings } from './EngineSettings.ts';
 import { withEntry, withoutEntry } from './lists.ts';
 
-type Server = Pick<InferenceSettings, 'modelPath' | 'apiKey' | 'endpointId'>;
+type Server = Pick<InferenceSettings, 'modelPath' | 'apiKey'>;
 
 /** What the editor of saved engines changes. */
 export type EditedEngine = Pick<InferenceSettings, 'title' | 'attachedCharId' | 'samplerPresetId'> & Partial<Server>;
@@ -21,7 +21,7 @@ export function listServers(
     .filter((entry) => entry.apiEndpoint !== modelPath || entry.apiKey !== (apiKey ?? ''))
     .map((entry) => ({
       name: entry.title || shownAddress(entry.apiEndpoint),
-      server: { modelPath: entry.apiEndpoint, apiKey: entry.apiKey, endpointId: entry.id },
+      server: { modelPath: entry.apiEndpoint, apiKey: entry.apiKey },
     }));
 }
 

@@ -1,10 +1,5 @@
-interface Account {
-  /** By which engines know their endpoint, also after its key has changed. Earlier versions gave none. */
-  id?: string;
-}
-
 /** An endpoint with the OpenAI protocol. */
-export interface OpenAIAPISetting extends Account {
+export interface OpenAIAPISetting {
   title: string;
   /** The full address that chat requests are posted to. */
   apiEndpoint: string;
@@ -15,14 +10,14 @@ export interface OpenAIAPISetting extends Account {
   extraJson?: string;
 }
 
-export interface ClaudeAPISetting extends Account {
+export interface ClaudeAPISetting {
   title: string;
   apiEndpoint: string;
   apiKey: string;
   claudeModel: string;
 }
 
-export interface CohereAPISetting extends Account {
+export interface CohereAPISetting {
   title: string;
   apiKey: string;
   cohereModel: string;

@@ -35,12 +35,19 @@ export class McpDiscovery {
     selection: [],
   }));
   private running: AbortController | undefined;
+  /** The key with which the shown tools were listed. */
+  private usedToken: string | undefined;
   private isCreating = false;
 
-  /** Cancels a running request, as its address or token is outdated. */
+  /** Cancels a running request, as its address or token is outdated. Another server doesn't get the key of the last one. */
   change(changes: Partial<Pick<McpDiscoveryState, 'url' | 'token'>>): void {
     this.stop();
-    this.state.setState('url' in changes ? { ...changes, tools: [], selection: [] } : changes);
+    if ('url' in changes) {
+      const { token } = this.state.getState();
+      this.state.setState({ token: token === this.usedToken ? '' : token, tools: [], selection: [] });
+      this.usedToken = undefined;
+    }
+    this.state.setState(changes);
   }
 
   stop = (): void => {
@@ -59,7 +66,9 @@ export class McpDiscovery {
     try {
       const server = { url, token, publicOnly: false };
       const found = await withinAMinute(running.signal, (signal) => listMcpTools({ ...server, signal }));
-      if (this.running === running) this.state.setState({ tools: found.map(toolOf), selection: [] });
+      if (this.running !== running) return;
+      this.state.setState({ tools: found.map(toolOf), selection: [] });
+      this.usedToken = token;
     } catch (error) {
       if (this.running === running) tell('Error', 'Failed to discover tools: {{error}}', { error });
     } finally {

@@ -100,6 +100,24 @@ test.each([true, false])("a server's tools become an agent that calls them (plai
   ]);
 });
 
+test("the next server doesn't get the key of the last one", async () => {
+  const server = await running({ token: 'secret-key' });
+  const discovery = await discover(server.url, 'mistyped');
+  const token = () => discovery.state.getState().token;
+  discovery.change({ token: 'secret-key' });
+  // It hasn't been used yet: the address was only mistyped.
+  discovery.change({ url: `${server.url}/` });
+  discovery.change({ url: server.url });
+  expect(token()).toBe('secret-key');
+  await discovery.discoverTools();
+  expect(discovery.state.getState().tools).toHaveLength(2);
+  discovery.change({ url: 'https://other.test' });
+  expect(token()).toBe('');
+  discovery.change({ token: 'secret-key' });
+  discovery.change({ url: 'https://other.test/mcp' });
+  expect(token()).toBe('secret-key');
+});
+
 test('a refused key is not repeated', async () => {
   const server = await running({ token: 'right' });
   await discover(server.url, 'wrong-key');
