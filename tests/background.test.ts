@@ -1,4 +1,4 @@
-import { copyFile } from 'node:fs/promises';
+import { copyFile, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { CHATML_PROMPT } from '../app/models/promptFormats.ts';
@@ -99,4 +99,19 @@ it('an allowed character sends one message by itself', async () => {
     }[];
     expect(result?.rows).toEqual([{ Timestamp: at, CharacterId: 'james' }]);
   });
+});
+
+it('a background chat ends when its page was closed and the app opens anew', async () => {
+  const settings = { 'enabled-apps-setting': '["BackgroundInferenceAppScreen"]', 'start-screen': 'history' };
+  await withPhone(async (call) => void (await call('store.setMany', settings)));
+  const page = await app.openPage();
+  await page.getByRole('button', { name: 'Veyra', exact: true }).first().click();
+  await page.getByPlaceholder('Type your message here').fill('Hello');
+  await press('Send');
+  await sees('Hello! How are you today?');
+  await page.close();
+  await app.openPage();
+  // Otherwise it would keep its memory, and store again at its end what is deleted from now on.
+  const log = join(app.dataFolder, 'roots/caches/logs/llamacpp/last_repl.log');
+  await expect.poll(() => readFile(log, 'utf8')).toContain('closed');
 });

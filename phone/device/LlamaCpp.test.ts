@@ -644,6 +644,9 @@ it('runs in the background when it may, and says so while it works', async () =>
   expect(await shown()).toEqual(['veyra-taskmgr']);
   await ready;
   expect(await shown()).toEqual([]);
+  // No reply follows.
+  await LlamaCpp.repl_send_msg('Edited', 0, null, 'REPLACE', null, 'background', true);
+  expect(await shown()).toEqual([]);
   await LlamaCpp.killReplWidget();
   await expect(LlamaCpp.repl_send_msg('Hello', 0, null, null, null, 'background')).rejects.toThrow();
 });

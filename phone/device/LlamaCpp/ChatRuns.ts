@@ -91,7 +91,8 @@ export class ChatRuns {
     const told = inTurn(run, async () => {
       const tellEngine = await run.tellEngine;
       const ready = await command;
-      if (run.isBackground && ready.kind === 'input') this.events.backgroundWork(true);
+      const isAnswered = ready.kind === 'input' && ready.mode !== 'REPLACE';
+      if (run.isBackground && isAnswered) this.events.backgroundWork(true);
       if (ready.kind === 'input' && ready.mustFit && !run.isClosed) {
         taken = new Promise((resolve) => run.awaited.push(resolve));
       }

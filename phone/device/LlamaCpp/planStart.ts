@@ -36,8 +36,8 @@ const NOTHING: Reading = { tokens: [], ends: [], gap: { start: 0, end: 0 } };
 /** Loading a state takes longer than reading this many tokens. */
 const WORTHWHILE = 32;
 const WORTHWHILE_SHARE = 1 / 8;
-/** A turn is recognised by this many characters. */
-const TELLING_LENGTH = 100;
+/** A turn is recognised by the first half of the tokens of this many characters. */
+const TELLING_LENGTH = 200;
 
 /**
  * Tokenizes a start prompt. Reuses the tokens of a stored state where the text is the same, because a model often
@@ -117,9 +117,9 @@ function recogniseShortened(
   const isWhole = (system.ends.at(-1) ?? 0) === start;
   for (let turn = firstTurn; isWhole && turn < whole.layout.turns.length; turn++) {
     const part = fromTurn(whole, turn);
-    // Without the last token, which may differ when more text follows.
-    const telling = tokenizer.tokens(part.text.slice(start, start + TELLING_LENGTH), held[from - 1]).slice(0, -1);
-    const found = indexOfRun(held, telling, from);
+    const beginning = tokenizer.tokens(part.text.slice(start, start + TELLING_LENGTH), held[from - 1]);
+    // The last ones are others where a word or mark is cut, or where more text follows.
+    const found = indexOfRun(held, beginning.slice(0, Math.ceil(beginning.length / 2)), from);
     if (found < 0) continue;
     const ends = tokenizer.follow(held.slice(found), part.text, start);
     return {
