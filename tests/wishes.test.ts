@@ -33,6 +33,26 @@ async function say(text: string, answers: string[], shown: string): Promise<void
   await app.page.getByPlaceholder('Type your message here').waitFor();
 }
 
+it('shows that a call was not carried out when its reply was stopped or broke off', async () => {
+  const call = '<tool_call>{"name": "set-alarm", "arguments": {"name": "Train"}}</tool_call>';
+  const pieces = ['Sure! ', call, ...'I once took a train to the sea and it was late.'.split(/(?= )/)];
+  const undone = chat().getByText("It wasn't done.", { exact: true });
+  const before = await undone.count();
+  const ask = async () => {
+    await app.page.getByPlaceholder('Type your message here').fill('Set an alarm for 5 tomorrow');
+    await button('Send').click();
+  };
+  server.willAnswer({ pieces, pauseMs: 500 });
+  await ask();
+  await chat().getByText('Train', { exact: true }).waitFor();
+  await button('Stop').click();
+  await expect.poll(() => undone.count()).toBe(before + 1);
+  server.willAnswer({ pieces, breaksOff: true });
+  await ask();
+  await button('OK').click();
+  await expect.poll(() => undone.count()).toBe(before + 2);
+});
+
 it('does what is asked in plain words, however the model writes its calls, or says that it has not', async () => {
   const set = (name: string) => `"arguments": {"name": "${name}"}`;
   await say(

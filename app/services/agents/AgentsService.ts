@@ -17,6 +17,7 @@ import { instructCall, offerTools } from './calls/instructCall.ts';
 import { joinOutputs } from './calls/joinOutputs.ts';
 import { joinWithCalled } from './calls/joinWithCalled.ts';
 import { ModelCalls } from './calls/ModelCalls.ts';
+import { markUndoneCall } from './calls/markUndoneCall.ts';
 import { fitOffers, type Offer, offersOf, reportOmittedTools } from './calls/offers.ts';
 import { withoutTakenTools } from './calls/takenNames.ts';
 import { markBegunCall } from './calls/writtenCall.ts';
@@ -182,13 +183,25 @@ export class AgentsService {
     return awaited && !awaited.hasAsked ? markBegunCall(text, awaited.toolId) : text;
   }
 
+  markUndone(text: string): string {
+    return markUndoneCall(this.markCall(text)) ?? text;
+  }
+
   getAgentExecutionContext(originalInput: string, context: AgentExecutionContext): AgentRunContext {
     const { hostAnswers, shortTermMemory, doneBefore } = this;
     return { ...context, originalInput, startAtToolIndex: 0, shortTermMemory, hostAnswers, doneBefore };
   }
 
-  /** A message that came back unsent, and is sent again as it was, makes no agent act twice. */
-  private async hearUser(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
+  /** For a message that the model alone reads: its calls aren't those for the message before. */
+  async passOver(text: string, context: AgentExecutionContext): Promise<ToolResult[]> {
+    await this.beginMessage(text, context);
+    const { open } = this.reader;
+    if (open) await changeDone(context, { wish: keepWish(open) });
+    const output = await describeUnservedWish(text, this.agents, !this.agentIds);
+    return output ? [{ output }] : [];
+  }
+
+  private async beginMessage(text: string, context: AgentExecutionContext) {
     const returned = readWorks(context.returned ?? '');
     const same = returned.find((work) => work.text === text);
     const { wish } = same ?? returned[0] ?? (await readDone(context)) ?? {};
@@ -196,6 +209,12 @@ export class AgentsService {
     this.doneBefore = same?.tools;
     this.reader.open ??= wish ? readWish(wish, this.agents) : null;
     await beginWork(context, returned, same);
+    return { returned, same };
+  }
+
+  /** A message that came back unsent, and is sent again as it was, makes no agent act twice. */
+  private async hearUser(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
+    const { returned, same } = await this.beginMessage(text, context);
     // What has failed alone may succeed now.
     const hasFailed = returned.length === 1 && same?.results?.some((result) => result.hasFailed);
     if (same?.results && !hasFailed && !isOver(this.reader.open)) {

@@ -59,7 +59,7 @@ export const ALARM_REQUEST = pattern(
   '(?:wake|get) (?:me|us) (?:up|out of bed)\\b',
   'wake (?:me|us)\\b',
   'tell me at (?=\\d|noon|midnight|\\w+ (?:am|pm|o.clock))',
-  "make sure (?:that )?i(?:'m| am) (?:up|awake|out of bed)\\b",
+  "make sure (?:that )?i(?:'m| am) (?:up(?! to (?:date|speed)\\b)|awake|out of bed)\\b",
   `${WANT} to be (?:woken|reminded|woken up)\\b`,
   `(?:set|put|add|schedule|start|give me|get me|new|another|${WANT}|(?:make|create)(?= (?:an?|another|new|me)\\b))\\s+${words(4, 'to\\b', 'timers?\\b')}(?:alarms?|reminders?)\\b(?! clocks?\\b)`,
   'set (?:my|the|an) alarm clock\\b',

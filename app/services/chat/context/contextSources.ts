@@ -113,6 +113,10 @@ export type OnAgentStatus = (message: string, tool: RunningTool | null, items: I
 export interface AgentSource {
   getGrammar(): string | null | Promise<string | null>;
   run(text: string, context: AgentExecutionContext, onStatus: OnAgentStatus): Promise<ToolResult[]>;
+  /** Instead of `run`, for a message on which no agent is to act. Gives what the model must know of its wishes. */
+  passOver?(text: string, context: AgentExecutionContext): Promise<ToolResult[]>;
   /** Marks the call that a growing reply has begun, if the app waits for one. */
   markCall?(text: string): string;
+  /** Shows that the call in a reply that was stopped or broke off wasn't carried out. */
+  markUndone?(text: string): string;
 }

@@ -66,15 +66,17 @@ export async function contextualisePrompt(request: MessageToContextualise): Prom
   if (userTurn.imgPath && (await getsPicturesInWords(inferenceSettings))) {
     const { imgPath } = userTurn;
     const msg = await describeInWords(request, imgPath).finally(() => phone.files.delete(imgPath));
-    return [{ ...userTurn, msg, imgPath: null }];
+    return [{ ...userTurn, msg, imgPath: null }, ...(await passOverAgents(request, ownWords))];
   }
 
   const imageWanted = asksForImage(ownWords, character);
   if (imageWanted && character.imgGenSettings) {
+    await passOverAgents(request, ownWords);
     const asked = await provideContext(request, IMAGE_REQUEST);
     return [userTurn, contextTurn(filled(request, asked), IMAGE_PROMPT_GRAMMAR)];
   }
 
+  const unserved = request.attachedFile ? await passOverAgents(request, ownWords) : [];
   const memories = request.attachedFile ? null : await recallMemories(request);
   const result = request.attachedFile
     ? await readDocument(request, request.attachedFile)
@@ -83,7 +85,7 @@ export async function contextualisePrompt(request: MessageToContextualise): Prom
   // After the agents, because they may have read a page: a long one's summary says too little.
   if (result?.documentId !== undefined) await request.referenceService?.addDocument(result.documentId);
   const references = await findReferences(request, answered);
-  return [...asContext(request, references, memories), ...answered];
+  return [...asContext(request, references, memories), ...answered, ...unserved];
 }
 
 /** What agents have found out or done for the message. */
@@ -99,6 +101,15 @@ async function askAgents(
   const last = results.at(-1) ?? (ownWords ? undefined : await findPastedWish(message));
   if (!last) return imageWanted ? provideContext(request, IMAGE_REQUEST_WITHOUT_MODEL) : undefined;
   return last.quoted ? last : { ...last, output: withoutRepeatedMessage(outputText(last), ownWords) };
+}
+
+/** No agent acts on a message with a document, or with a picture in words. Tells the model what it must not promise. */
+async function passOverAgents(request: MessageToContextualise, ownWords: string): Promise<ChatServiceMessage[]> {
+  const { agentsService, agentContext } = request;
+  const [unserved] = agentsService
+    ? ((await agentsService.passOver?.(ownWords, agentContext)) ?? [])
+    : await findMissingAgent(ownWords);
+  return unserved ? [contextTurn(filled(request, unserved))] : [];
 }
 
 /** Without agents nobody sets alarms, but models promise to. */

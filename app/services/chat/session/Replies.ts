@@ -131,8 +131,9 @@ export class Replies {
     const { core, reply } = this;
     this.endSpeech();
     try {
-      if (reply?.text && !reply.isStopped) await this.finish(reply);
-      else this.end(null);
+      if (reply?.text && !reply.isStopped) return await this.finish(reply);
+      this.markUndone();
+      this.end(null);
     } catch (error) {
       core.alert('Error in onReplReady', error);
       if (isModelsTurn(core.state.phase)) this.end(null);
@@ -144,11 +145,20 @@ export class Replies {
     const { reply } = this;
     if (!isModelsTurn(this.core.state.phase)) return;
     this.endSpeech();
+    // Otherwise the agents are at work, and may have carried it out.
+    if (this.core.state.phase === 'replying') this.markUndone();
     if (isNewVersion(reply) && reply.text.trim()) {
       const { streaming } = this.core.state;
       this.restoreEarlier(reply.earlier, streaming && { ...streaming, message: reply.text });
     }
     this.end(null, false);
+  }
+
+  private markUndone(): void {
+    const { reply } = this;
+    const { agents } = this.core.helpers;
+    if (!reply || !agents?.markUndone) return;
+    this.rewrite(reply, reply.text.slice(0, reply.start) + agents.markUndone(reply.text.slice(reply.start)));
   }
 
   private get isLocal(): boolean {

@@ -89,6 +89,7 @@ test.each([
   ['en', 'I have to be at the airport at 5 tomorrow, set an alarm', '3:30', '2 03:30'],
   ['en', 'I have to be at the dentist at 4 on Monday, set an alarm', 'at 3', '4 15:00'],
   ['en', 'My flight leaves at 6. Wake me up', 'two hours before', '2 04:00'],
+  ['en', 'I have to be at the airport at 5 tomorrow, set an alarm', 'tomorrow at 4', '2 04:00'],
   ['en', 'Remind me tomorrow to book a table for Saturday at 7 pm', 'at 9', '2 09:00'],
   ['en', 'Remind me in the evening to call Bob', 'tomorrow at 9', '2 21:00'],
   ['en', 'Remind me next week to call Bob', 'tomorrow at 9', '2 09:00'],
@@ -172,10 +173,12 @@ test('an answer completes a wish, and lengths of time are exact', () => {
   expect(readLength({ text: 'Schedule dinner tomorrow at 7, the drive takes 30 minutes' })).toBeNull();
 });
 
-test('an alarm for a flight of tomorrow does not ring this afternoon', () => {
+test('an alarm for a flight of tomorrow does not ring this afternoon, but one for a flight of today does', () => {
   const morning = new Date(2027, 0, 4, 9, 30);
   expect(readTime({ text: 'My flight leaves at 6 tomorrow. Can you wake me at 4?', now: morning })).toBeNull();
   expect(readTime({ text: 'I need a nap. Wake me at 4', now: morning })?.start).toEqual(new Date(2027, 0, 4, 16));
+  const today = { text: 'I have to be at the airport at 5, set an alarm two hours before', now: morning };
+  expect(readTime(today)?.start).toEqual(new Date(2027, 0, 4, 15));
 });
 
 test.each([
@@ -184,6 +187,7 @@ test.each([
   ['en', 'Wake me up so I can be in the office at 9', 'Wake me at 5 so I can be in the office at 9'],
   ['en', 'At 9 we have to be in Prague. Can you wake me?', 'It should be at 5, wake me'],
   ['en', 'I have to catch the train at 7, wake me', 'The buns have to be in the oven at 5, set an alarm'],
+  ['en', "I have to be at work at 9, make sure I'm up", "Make sure I'm awake at 5, I have to be at work at 7"],
   ['de', 'Ich muss um 9 im Büro sein, weck mich', 'Ich muss um 5 aufstehen, weck mich'],
   ['es', 'Tengo que estar en el aeropuerto a las 7, pon una alarma', 'Tengo que levantarme a las 5, pon una alarma'],
   ['fr', "Demain je dois être à l'aéroport à 7h, réveille-moi", 'Je dois être debout à 5h, mets une alarme'],

@@ -70,7 +70,7 @@ export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wi
     const named = ownDay ?? dayOf(times) ?? times.find((time) => !isTimed(time));
     const hour = named && isTimed(named) ? { clock: undefined, end: undefined, part: undefined } : {};
     // "I have to be there at 5 tomorrow, set an alarm." "At 3:30."
-    const early = times.some(isEarlyEngagement) ? { part: PartOfDay.AM } : {};
+    const early = times.some(isEarlyEngagement) ? { part: PartOfDay.AM, isEngagement: true } : {};
     return named && { ...named, ...hour, ...early };
   }
   const time = { ...chosen, minutesBefore };

@@ -103,8 +103,11 @@ function completed(answer: FoundTime, wished: FoundTime | undefined, isEnd: bool
   if (answer.isLength && (wished.clock || wished.days.some((day) => day !== isToday))) return wished;
   if (wished.clock && clock && isEnd) return { ...wished, end: { clock, part } };
   const hour = isTimed(answer) ? answer : wished;
+  // "I have to be at the airport at 5 tomorrow, set an alarm." "Tomorrow at 4."
+  const isBefore = wished.isEngagement && +(findDay(days, now) ?? 0) === +(findDay(wished.days, now) ?? 0);
+  const isOther = days.length > 0 && !isBefore && (wished.days.length > 0 || wished.clock);
   // "Tonight." "Tomorrow at 9."
-  const isWhole = hour === answer && (isPoint(wished) || (days.length > 0 && (wished.days.length > 0 || wished.clock)));
+  const isWhole = hour === answer && (isPoint(wished) || isOther);
   // "Remind me next week." "On Friday."
   const both = [...days, ...wished.days];
   const isWithin = wished.severalDays && findDay(both, now);
@@ -144,7 +147,7 @@ function momentOf(time: FoundTime, wish: Wish, now = new Date()): MeantTime | nu
   const passed = (now.getTime() - startOf(now).getTime()) / MINUTE_MS;
   const found = time.days.length
     ? onNamedDay(time, clock, wish, now, passed)
-    : { day: startOf(now), minutes: nextMinutes(meaningsOf(time, clock), clock, wish, passed) };
+    : { day: startOf(now), minutes: nextMinutes(time, clock, wish, passed) };
   if (!found) return null;
   const { day, minutes } = found;
   const { minutesBefore } = time;
@@ -155,14 +158,18 @@ function momentOf(time: FoundTime, wish: Wish, now = new Date()): MeantTime | nu
 }
 
 /** Minutes since today's midnight. */
-function nextMinutes(meanings: number[] | undefined, { minutes }: Clock, wish: Wish, passed: number): number {
+function nextMinutes(time: FoundTime, clock: Clock, wish: Wish, passed: number): number {
+  const { minutes } = clock;
+  const meanings = meaningsOf(time, clock);
   const coming = (all: number[]) =>
     [-DAY, 0, DAY]
       .flatMap((day) => all.map((one) => one + day))
       .sort((a, b) => a - b)
       .find((one) => one > passed) ?? 0;
   if (meanings) return coming(meanings);
-  const isEarly = minutes >= 1 * HOUR && minutes < 5 * HOUR;
+  // "I have to be at the airport at 5, set an alarm two hours before": by day that is this afternoon.
+  const morning = time.isEngagement && wish === 'alarm' ? 7 : 5;
+  const isEarly = minutes >= 1 * HOUR && minutes < morning * HOUR;
   const both = [minutes % HALF_DAY, (minutes % HALF_DAY) + HALF_DAY];
   if (wish !== 'other') return coming(isEarly ? both : [minutes]);
   const next = coming(both);
