@@ -151,8 +151,7 @@ test("what was edited out of the newest reply is in no state of the engine, and 
   expect([reply, kept.includes(ofReply), before.startsWith(kept)]).toEqual(['Snow is white.', false, true]);
 
   const again = await open(id);
-  const [, read] = /read (\d+) tokens/.exec(await phone.files.readText(log)) ?? [];
-  expect(Number(read)).toBeLessThan(10);
+  await vi.waitFor(async () => expect(await phone.files.readText(log)).toMatch(/read \d tokens/));
   expect(await answerTo(again, 'What is my name?')).toBe('Your name is Tom.');
   // The page closes before the engine has heard of it.
   vi.spyOn(phone.LlamaCpp, 'repl_send_msg').mockReturnValueOnce(new Promise(() => {}));
@@ -198,7 +197,7 @@ test('what was deleted during a reply is in no state of the engine when the chat
   expect(await isStored()).toBe(true);
   void session.deleteMessage(oldest?.key ?? '');
   await vi.waitFor(async () => expect(await isStored()).toBe(false));
-  expect(await phone.files.exists(`${file}.outdated`)).toBe(true);
+  await vi.waitFor(async () => expect(await phone.files.exists(`${file}.outdated`)).toBe(true));
   await session.close();
   const log = `${LLAMACPP_LOG_PATH}${params.sessionId}.log`;
   await vi.waitFor(async () => expect(await phone.files.readText(log)).toContain('closed'));
