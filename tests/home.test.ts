@@ -79,6 +79,19 @@ async function historyIsOpen(isOpen: boolean): Promise<void> {
   });
 }
 
+it('at a zoom of 200 % the buttons of a chat stay in its row', async () => {
+  const { page } = app;
+  const size = page.viewportSize() ?? { width: 0, height: 0 };
+  await page.setViewportSize({ width: 206, height: 458 });
+  await openHistory();
+  await historyIsOpen(true);
+  const row = page.getByRole('group', { name: 'Our garden' });
+  const [whole, last] = [await row.boundingBox(), await row.getByRole('button', { name: 'Delete' }).boundingBox()];
+  const bottom = (box: typeof whole) => (box ? box.y + box.height : Number.NaN);
+  expect(bottom(last)).toBeLessThanOrEqual(bottom(whole));
+  await page.setViewportSize(size);
+});
+
 it('lists chats and unread messages, finds one while typing, and opens it over the home screen', async () => {
   await openHistory();
   await historyIsOpen(true);

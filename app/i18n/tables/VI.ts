@@ -1582,7 +1582,7 @@ export const VI: TranslationTable = {
   'Write a short description of yourself to help get Veyra to get to know you!':
     'Viết vài dòng về bản thân để Veyra hiểu bạn hơn!',
   'Your name and description go with your messages to the service that you have chosen as engine, so that Veyra can call you by your name and get to know you a little better.':
-    'Tên và phần mô tả của bạn được gửi cùng tin nhắn đến dịch vụ mà bạn đã chọn làm công cụ, để Veyra có thể gọi tên bạn và hiểu bạn hơn một chút.',
+    'Tên và phần mô tả của bạn được gửi cùng tin nhắn đến dịch vụ mà bạn đã chọn làm bộ máy, để Veyra có thể gọi tên bạn và hiểu bạn hơn một chút.',
   'All information entered here stays on your device. It is not sent anywhere.':
     'Mọi thông tin bạn nhập ở đây chỉ nằm trên thiết bị của bạn và không được gửi đi đâu.',
   'These information are given to Veyra (which also only runs on your device) so she can call you by your name and get to know you a little better.':
@@ -2272,7 +2272,7 @@ export const VI: TranslationTable = {
   'The model has written nothing. Try again, or choose another model.':
     'Mô hình không viết gì cả. Hãy thử lại hoặc chọn mô hình khác.',
   'Notation records are corrupted': 'Biên bản ván cờ bị hỏng',
-  'No engine is set up yet.': 'Chưa thiết lập công cụ nào.',
+  'No engine is set up yet.': 'Chưa thiết lập bộ máy nào.',
   'Without a language model on this device, your opponent moves at random.':
     'Không có mô hình ngôn ngữ trên thiết bị này, đối thủ sẽ đi ngẫu nhiên.',
   "Black's king could be taken": 'Vua đen có thể bị bắt',
@@ -2384,7 +2384,7 @@ export const VI: TranslationTable = {
   'Upscaler type not supported': 'Kiểu phóng to không được hỗ trợ',
   'Could not open link: {{url}}; {{error}}': 'Không thể mở liên kết: {{url}}; {{error}}',
   'Embedding model not found. Make sure you have enabled the Long-term Memory mini-app.':
-    'Không tìm thấy mô hình nhúng. Hãy chắc chắn bạn đã bật ứng dụng nhỏ Trí nhớ dài hạn.',
+    'Không tìm thấy mô hình nhúng. Hãy chắc chắn bạn đã bật ứng dụng nhỏ Ký ức dài hạn.',
   'Model is not loaded': 'Mô hình chưa được tải',
   'The embedding model gives no vector of 1024 numbers.': 'Mô hình nhúng không trả về vectơ gồm 1024 số.',
   'A new cluster needs a summary.': 'Một cụm mới cần có bản tóm tắt.',

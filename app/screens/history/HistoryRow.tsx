@@ -25,8 +25,8 @@ interface Props {
 const READ_LENGTH = 300;
 const SIZE = 54;
 const GAP = 11;
-/** With large text the date has its own line. */
-const TEXT_HEIGHT = (textScale > 1.3 ? 60 : 43) * textScale;
+/** With large text the date has its own line, and long names have two. */
+const TEXT_HEIGHT = (textScale > 1.6 ? 76 : textScale > 1.3 ? 60 : 43) * textScale;
 export const ROW_HEIGHT = Math.ceil(Math.max(SIZE, TEXT_HEIGHT)) + 2 * GAP;
 
 export const HistoryRow = memo(function HistoryRow({ entry, characters, onOpen, onDetails, onDelete }: Props) {
@@ -35,27 +35,28 @@ export const HistoryRow = memo(function HistoryRow({ entry, characters, onOpen, 
   const quiet = { size: 20, color: colour.muted, style: isNarrow ? styles.lowAction : styles.action };
   return (
     <View role="group" aria-label={displayName} style={styles.row}>
-      <ListRow
-        picture={
-          <View aria-hidden>
-            {entry.roleplay ? (
-              <SceneFace image={image} players={getParticipantImgs(entry.roleplay, characters)} />
-            ) : (
-              <Portrait source={image} name={displayName} size={SIZE} />
-            )}
-          </View>
-        }
-        title={truncate(displayName, 15)}
-        aside={isNarrow ? undefined : getHumanReadableDate(date)}
-        text={truncate(plainText((lastMsg ?? '').slice(0, READ_LENGTH)), 35)}
-        isUnread={unreadMsgId !== null}
-        onPress={() => onOpen(entry)}
-      >
-        <View style={!isNarrow && styles.actions}>
-          <IconButton {...quiet} icon="ph:info" label="Details" onPress={() => onDetails(entry)} />
-          <IconButton {...quiet} icon="ph:trash" label="Delete" onPress={() => onDelete(entry)} />
-        </View>
-      </ListRow>
+      <View style={styles.main}>
+        <ListRow
+          picture={
+            <View aria-hidden>
+              {entry.roleplay ? (
+                <SceneFace image={image} players={getParticipantImgs(entry.roleplay, characters)} />
+              ) : (
+                <Portrait source={image} name={displayName} size={SIZE} />
+              )}
+            </View>
+          }
+          title={truncate(displayName, 15)}
+          aside={isNarrow ? undefined : getHumanReadableDate(date)}
+          text={truncate(plainText((lastMsg ?? '').slice(0, READ_LENGTH)), 35)}
+          isUnread={unreadMsgId !== null}
+          onPress={() => onOpen(entry)}
+        />
+      </View>
+      <View style={!isNarrow && styles.actions}>
+        <IconButton {...quiet} icon="ph:info" label="Details" onPress={() => onDetails(entry)} />
+        <IconButton {...quiet} icon="ph:trash" label="Delete" onPress={() => onDelete(entry)} />
+      </View>
     </View>
   );
 });
@@ -81,7 +82,9 @@ function SceneFace({ image, players }: { image: string | null; players: string[]
 const MAX_PLAYERS = 3;
 
 const styles = StyleSheet.create({
-  row: { height: ROW_HEIGHT, justifyContent: 'center', paddingLeft: space.l, paddingRight: 6 },
+  // The buttons stay beside the text, because all rows have the same height.
+  row: { flexDirection: 'row', alignItems: 'center', height: ROW_HEIGHT, paddingLeft: space.l, paddingRight: 6 },
+  main: { flex: 1 },
   actions: { flexDirection: 'row' },
   action: { width: 36 },
   // Two of them are as high as the row.

@@ -100,5 +100,5 @@ const styles = StyleSheet.create({
   },
   content: { flex: 1, minWidth: 100, flexDirection: 'row', alignItems: 'center', gap: space.m },
   text: { flex: 1 },
-  stop: { flexDirection: 'row', width: 100 },
+  stop: { flexDirection: 'row', minWidth: 100 },
 });
