@@ -160,7 +160,7 @@ it('after a failed check the screens are out of reach, and after the next one as
   await field.fill('Half a sentence');
   await app.control('biometrics', 'cancelled');
   await comeBack(page);
-  await button(page, 'Unlock').waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Unlock');
   await page.keyboard.type('x');
   await page.keyboard.press('Escape');
   await page.goBack();

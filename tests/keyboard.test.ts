@@ -79,6 +79,8 @@ it('goes back to where the user was when an alarm is stopped', async () => {
 });
 
 it('an alarm can be stopped before a question is answered', async () => {
+  const errors: Error[] = [];
+  app.page.on('pageerror', (error) => errors.push(error));
   await app.page.evaluate(() => {
     void veyraPhone.alerts.show('Sure?', '', [{ text: 'No' }, { text: 'Yes' }]);
     return veyraPhone.notices.show({ title: 'Tea', category: 'alarm', channelId: 'veyra-events', importance: 4 });
@@ -86,6 +88,8 @@ it('an alarm can be stopped before a question is answered', async () => {
   await isAt('No');
   await press('Tab', 'Tab');
   await isAt('Tea');
+  // The user comes back from another window.
+  await app.page.evaluate(() => dispatchEvent(new Event('focus')));
   await press('Tab');
   await isAt('Stop');
   await press('Tab');
@@ -97,4 +101,5 @@ it('an alarm can be stopped before a question is answered', async () => {
   await press('Tab', 'Tab');
   await isAt(/^(No|Yes)$/);
   await press('Escape');
+  expect(errors).toEqual([]);
 });

@@ -6,7 +6,7 @@ import { HEIGHTS } from '../../phone/page/dialogs/HEIGHTS.ts';
 import { overlays } from '../../phone/page/dialogs/overlay.tsx';
 import { t } from '../i18n/translation.ts';
 import { silenceAll } from '../services/voice/audioFocus.ts';
-import { giveFocus } from './focus.web.ts';
+import { giveFocus, giveFocusWithin } from './focus.web.ts';
 import { LockView } from './LockView.tsx';
 
 interface Props {
@@ -24,6 +24,11 @@ export function LockCover({ isLocked, isOverScreens, onUnlock }: Props) {
   useLayoutEffect(() => coverApp(place, isLocked), [place, isLocked]);
   // Nobody is spoken to or listened to.
   useEffect(() => (isLocked ? silenceAll() : undefined), [isLocked]);
+  const canUnlock = onUnlock !== undefined;
+  // Otherwise nothing tells screen readers that the app is covered.
+  useEffect(() => {
+    if (canUnlock) giveFocusWithin(place);
+  }, [place, canUnlock]);
   return createPortal(
     // The back button doesn't leave the page while a modal dialog is open.
     <View

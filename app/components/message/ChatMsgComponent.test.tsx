@@ -52,6 +52,14 @@ test('screen readers get a reply when it is complete, as it is shown', () => {
   expect(announce).toHaveBeenCalledExactlyOnceWith('Veyra: 2*3 = 6, the map, (a+b)/20×x^2 A, B; 1, 2');
 });
 
+test('screen readers get no reply that the character is speaking', () => {
+  const announce = vi.spyOn(AccessibilityInfo, 'announceForAccessibility').mockClear();
+  const { rerender } = render(<ChatMsgComponent message="Hello" charName="Veyra" isGrowing />);
+  rerender(<ChatMsgComponent message="Hello" charName="Veyra" isSpeaking={() => true} />);
+  rerender(<ChatMsgComponent message="Hello" charName="Veyra" isSpeaking={() => false} />);
+  expect(announce).not.toHaveBeenCalled();
+});
+
 test('"Copied" is announced after the text was copied', async () => {
   const setText = vi.fn().mockRejectedValueOnce(new Error('No clipboard')).mockResolvedValue(undefined);
   vi.spyOn(console, 'warn').mockImplementation(() => {});

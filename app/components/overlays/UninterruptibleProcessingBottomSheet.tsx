@@ -7,6 +7,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { t } from '../../i18n/translation.ts';
 import { TaskMgrService } from '../../services/tasks/TaskMgrService.ts';
 import { LocalisedText } from '../text/LocalisedText.tsx';
+import { useAnnouncedSteps } from '../text/useAnnouncedSteps.ts';
 
 const DIM_AFTER_MS = 10_000;
 const DIMMED = 0.01;
@@ -31,6 +32,7 @@ const notes: [icon: IconName, shade: string, text: string][] = [
 export function UninterruptibleProcessingBottomSheet({ status }: { status: string }) {
   const [mode] = useState(() => new LongOperationMode());
   useEffect(() => mode.begin(), [mode]);
+  useAnnouncedSteps(status);
   const wakeOnTouch = () => {
     mode.wake();
     return false;
@@ -44,9 +46,7 @@ export function UninterruptibleProcessingBottomSheet({ status }: { status: strin
         <View style={styles.body} onStartShouldSetResponderCapture={wakeOnTouch}>
           <ScrollView contentContainerStyle={styles.content}>
             <Gears />
-            <Text style={styles.status} aria-live="polite">
-              {t('Status: {{status}}', { status })}
-            </Text>
+            <Text style={styles.status}>{t('Status: {{status}}', { status })}</Text>
             {notes.map(([icon, shade, text]) => (
               <View key={icon} style={styles.note}>
                 <Icon name={icon} size={26} color={shade} />

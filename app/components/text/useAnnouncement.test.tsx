@@ -1,6 +1,7 @@
 import { renderHook } from '@testing-library/react';
 import { AccessibilityInfo } from 'react-native';
 import { expect, test, vi } from 'vitest';
+import { useAnnouncedSteps } from './useAnnouncedSteps.ts';
 import { useAnnouncement } from './useAnnouncement.ts';
 
 test.each([
@@ -14,4 +15,13 @@ test.each([
   });
   for (const state of states) rerender(state);
   expect(said).toHaveBeenCalledTimes(times);
+});
+
+test('of a long task each step is announced, not each number', () => {
+  const said = vi.spyOn(AccessibilityInfo, 'announceForAccessibility').mockClear();
+  const { rerender } = renderHook(useAnnouncedSteps, { initialProps: null as string | null });
+  for (const status of ['Reading... 1/90', 'Reading... 2/90', 'Reading... 10/90', 'Zipping 8%', 'Zipping 9%', null]) {
+    rerender(status);
+  }
+  expect(said.mock.calls).toEqual([['Reading...'], ['Zipping']]);
 });

@@ -1639,16 +1639,16 @@ export const ES: TranslationTable = {
   'Document Structure': 'Estructura del documento',
   'Chunks are combined bottom-up to create higher-level summaries':
     'Los fragmentos se combinan de abajo arriba para crear resúmenes de nivel superior',
-  'LLM Understanding': 'Comprensión del LLM',
-  POOR: 'BAJA',
-  BASIC: 'BÁSICA',
-  GOOD: 'BUENA',
   'Basic document chunking; keyword search only. Create text embeddings to improve understanding.':
     'División básica en fragmentos; solo búsqueda por palabras clave. Crea embeddings de texto para mejorar la comprensión.',
   'Created text embeddings; supports a combination of keyword + similarity search. Summarise contents to improve understanding.':
     'Embeddings de texto creados; combina la búsqueda por palabras clave y por similitud. Resume el contenido para mejorar la comprensión.',
   'Created hierarchical summaries; search in both the original text + summaries.':
     'Resúmenes jerárquicos creados; busca tanto en el texto original como en los resúmenes.',
+  'LLM Understanding': 'Comprensión del LLM',
+  POOR: 'BAJA',
+  BASIC: 'BÁSICA',
+  GOOD: 'BUENA',
   'Create Scene': 'Crear escena',
   'Create a scene for your roleplay': 'Crea una escena para tu juego de rol',
   Mine: 'Mías',

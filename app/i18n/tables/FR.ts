@@ -1642,16 +1642,16 @@ export const FR: TranslationTable = {
   'Document Structure': 'Structure du document',
   'Chunks are combined bottom-up to create higher-level summaries':
     'Les fragments sont réunis de bas en haut pour former des résumés de plus haut niveau',
-  'LLM Understanding': 'Compréhension du LLM',
-  POOR: 'FAIBLE',
-  BASIC: 'BASIQUE',
-  GOOD: 'BONNE',
   'Basic document chunking; keyword search only. Create text embeddings to improve understanding.':
     'Simple découpage du document : recherche par mots-clés uniquement. Crée des vecteurs de texte pour améliorer la compréhension.',
   'Created text embeddings; supports a combination of keyword + similarity search. Summarise contents to improve understanding.':
     'Vecteurs de texte créés : recherche par mots-clés et par similarité. Résume le contenu pour améliorer la compréhension.',
   'Created hierarchical summaries; search in both the original text + summaries.':
     'Résumés hiérarchiques créés : recherche dans le texte d’origine et dans les résumés.',
+  'LLM Understanding': 'Compréhension du LLM',
+  POOR: 'FAIBLE',
+  BASIC: 'BASIQUE',
+  GOOD: 'BONNE',
   'Create Scene': 'Créer une scène',
   'Create a scene for your roleplay': 'Crée une scène pour ton jeu de rôle',
   Mine: 'Les miennes',

@@ -1630,16 +1630,16 @@ export const JA: TranslationTable = {
   'Document Structure': '資料の構成',
   'Chunks are combined bottom-up to create higher-level summaries':
     'チャンクを下から順にまとめ、より大きな要約を作ります',
-  'LLM Understanding': 'LLMの理解度',
-  POOR: '低い',
-  BASIC: 'ふつう',
-  GOOD: '高い',
   'Basic document chunking; keyword search only. Create text embeddings to improve understanding.':
     'チャンクに分けただけの状態です。キーワード検索のみ使えます。テキストの埋め込みを作成すると、理解度が上がります。',
   'Created text embeddings; supports a combination of keyword + similarity search. Summarise contents to improve understanding.':
     'テキストの埋め込みを作成済みです。キーワード検索と類似検索を組み合わせて使えます。内容を要約すると、理解度が上がります。',
   'Created hierarchical summaries; search in both the original text + summaries.':
     '階層的な要約を作成済みです。原文と要約の両方を検索します。',
+  'LLM Understanding': 'LLMの理解度',
+  POOR: '低い',
+  BASIC: 'ふつう',
+  GOOD: '高い',
   'Create Scene': 'シーンを作成',
   'Create a scene for your roleplay': 'ロールプレイのシーンを作ります',
   Mine: 'マイシーン',

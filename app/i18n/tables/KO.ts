@@ -1617,16 +1617,16 @@ export const KO: TranslationTable = {
   'Process Document(s)': '문서 처리',
   'Document Structure': '문서 구조',
   'Chunks are combined bottom-up to create higher-level summaries': '조각을 아래에서 위로 합쳐서 더 큰 요약을 만들어요',
-  'LLM Understanding': 'LLM의 이해 수준',
-  POOR: '낮음',
-  BASIC: '기본',
-  GOOD: '좋음',
   'Basic document chunking; keyword search only. Create text embeddings to improve understanding.':
     '문서를 조각으로만 나눴어요. 키워드로만 검색할 수 있어요. 텍스트 임베딩을 만들면 이해 수준이 높아져요.',
   'Created text embeddings; supports a combination of keyword + similarity search. Summarise contents to improve understanding.':
     '텍스트 임베딩을 만들었어요. 키워드와 유사도로 함께 검색해요. 내용을 요약하면 이해 수준이 높아져요.',
   'Created hierarchical summaries; search in both the original text + summaries.':
     '단계별 요약을 만들었어요. 원문과 요약을 모두 검색해요.',
+  'LLM Understanding': 'LLM의 이해 수준',
+  POOR: '낮음',
+  BASIC: '기본',
+  GOOD: '좋음',
   'Create Scene': '장면 만들기',
   'Create a scene for your roleplay': '롤플레이를 위한 장면을 만들어요',
   Mine: '내 장면',

@@ -1631,16 +1631,16 @@ export const PL: TranslationTable = {
   'Document Structure': 'Struktura dokumentu',
   'Chunks are combined bottom-up to create higher-level summaries':
     'Części są łączone od dołu do góry w coraz ogólniejsze podsumowania',
-  'LLM Understanding': 'Zrozumienie przez LLM',
-  POOR: 'SŁABE',
-  BASIC: 'PODSTAWOWE',
-  GOOD: 'DOBRE',
   'Basic document chunking; keyword search only. Create text embeddings to improve understanding.':
     'Dokument jest tylko podzielony na części i przeszukiwany po słowach kluczowych. Utwórz embeddingi tekstu, aby postacie lepiej go rozumiały.',
   'Created text embeddings; supports a combination of keyword + similarity search. Summarise contents to improve understanding.':
     'Embeddingi tekstu są gotowe: można szukać po słowach kluczowych i po podobieństwie. Podsumuj treść, aby postacie rozumiały ją jeszcze lepiej.',
   'Created hierarchical summaries; search in both the original text + summaries.':
     'Podsumowania wszystkich poziomów są gotowe: szukanie obejmuje tekst oryginalny i podsumowania.',
+  'LLM Understanding': 'Zrozumienie przez LLM',
+  POOR: 'SŁABE',
+  BASIC: 'PODSTAWOWE',
+  GOOD: 'DOBRE',
   'Create Scene': 'Stwórz scenę',
   'Create a scene for your roleplay': 'Stwórz scenę do odgrywania ról',
   Mine: 'Moje',

@@ -1637,16 +1637,16 @@ export const PT: TranslationTable = {
   'Document Structure': 'Estrutura do documento',
   'Chunks are combined bottom-up to create higher-level summaries':
     'Os trechos são combinados de baixo para cima em resumos cada vez mais gerais',
-  'LLM Understanding': 'Compreensão do LLM',
-  POOR: 'BAIXA',
-  BASIC: 'BÁSICA',
-  GOOD: 'BOA',
   'Basic document chunking; keyword search only. Create text embeddings to improve understanding.':
     'Documento apenas dividido em trechos; busca só por palavras-chave. Crie embeddings de texto para melhorar a compreensão.',
   'Created text embeddings; supports a combination of keyword + similarity search. Summarise contents to improve understanding.':
     'Embeddings de texto criados; combina busca por palavras-chave e por semelhança. Resuma o conteúdo para melhorar a compreensão.',
   'Created hierarchical summaries; search in both the original text + summaries.':
     'Resumos em vários níveis criados; busca no texto original e nos resumos.',
+  'LLM Understanding': 'Compreensão do LLM',
+  POOR: 'BAIXA',
+  BASIC: 'BÁSICA',
+  GOOD: 'BOA',
   'Create Scene': 'Criar cena',
   'Create a scene for your roleplay': 'Crie uma cena para o seu roleplay',
   Mine: 'Minhas',

@@ -1629,16 +1629,16 @@ export const RU: TranslationTable = {
   'Document Structure': 'Структура документа',
   'Chunks are combined bottom-up to create higher-level summaries':
     'Фрагменты снизу вверх складываются в пересказы всё более высокого уровня',
-  'LLM Understanding': 'Уровень понимания',
-  POOR: 'СЛАБЫЙ',
-  BASIC: 'БАЗОВЫЙ',
-  GOOD: 'ХОРОШИЙ',
   'Basic document chunking; keyword search only. Create text embeddings to improve understanding.':
     'Документ разбит на фрагменты, поиск — только по ключевым словам. Создай эмбеддинги текста, чтобы модель понимала его лучше.',
   'Created text embeddings; supports a combination of keyword + similarity search. Summarise contents to improve understanding.':
     'Эмбеддинги текста созданы, поиск идёт и по ключевым словам, и по смыслу. Создай пересказ, чтобы модель понимала текст лучше.',
   'Created hierarchical summaries; search in both the original text + summaries.':
     'Созданы пересказы разных уровней, поиск идёт и по исходному тексту, и по ним.',
+  'LLM Understanding': 'Уровень понимания',
+  POOR: 'СЛАБЫЙ',
+  BASIC: 'БАЗОВЫЙ',
+  GOOD: 'ХОРОШИЙ',
   'Create Scene': 'Создать сцену',
   'Create a scene for your roleplay': 'Создай сцену для ролевой игры',
   Mine: 'Мои',

@@ -1631,16 +1631,16 @@ export const VI: TranslationTable = {
   'Document Structure': 'Cấu trúc tài liệu',
   'Chunks are combined bottom-up to create higher-level summaries':
     'Các đoạn được gộp từ dưới lên thành những bản tóm tắt cấp cao hơn',
-  'LLM Understanding': 'Mức độ hiểu của LLM',
-  POOR: 'KÉM',
-  BASIC: 'CƠ BẢN',
-  GOOD: 'TỐT',
   'Basic document chunking; keyword search only. Create text embeddings to improve understanding.':
     'Đã chia tài liệu thành đoạn; chỉ tìm theo từ khóa. Hãy tạo vectơ văn bản để hiểu tốt hơn.',
   'Created text embeddings; supports a combination of keyword + similarity search. Summarise contents to improve understanding.':
     'Đã tạo vectơ văn bản; tìm được theo từ khóa và độ tương đồng. Hãy tóm tắt nội dung để hiểu tốt hơn.',
   'Created hierarchical summaries; search in both the original text + summaries.':
     'Đã tạo các cấp tóm tắt; tìm trong cả văn bản gốc lẫn bản tóm tắt.',
+  'LLM Understanding': 'Mức độ hiểu của LLM',
+  POOR: 'KÉM',
+  BASIC: 'CƠ BẢN',
+  GOOD: 'TỐT',
   'Create Scene': 'Tạo cảnh',
   'Create a scene for your roleplay': 'Tạo một cảnh để nhập vai',
   Mine: 'Của tôi',

@@ -1595,16 +1595,16 @@ export const ZH: TranslationTable = {
   'Process Document(s)': '处理文档',
   'Document Structure': '文档结构',
   'Chunks are combined bottom-up to create higher-level summaries': '片段自下而上逐层合并，形成更高层的摘要',
-  'LLM Understanding': '语言模型的理解程度',
-  POOR: '较差',
-  BASIC: '基础',
-  GOOD: '良好',
   'Basic document chunking; keyword search only. Create text embeddings to improve understanding.':
     '文档只做了基本分段，仅支持关键词搜索。创建文本向量可以加深理解。',
   'Created text embeddings; supports a combination of keyword + similarity search. Summarise contents to improve understanding.':
     '已创建文本向量，支持关键词搜索与相似度搜索相结合。总结内容可以加深理解。',
   'Created hierarchical summaries; search in both the original text + summaries.':
     '已创建分层摘要，可以同时搜索原文和摘要。',
+  'LLM Understanding': '语言模型的理解程度',
+  POOR: '较差',
+  BASIC: '基础',
+  GOOD: '良好',
   'Create Scene': '创建场景',
   'Create a scene for your roleplay': '为你的角色扮演创建场景',
   Mine: '我的',

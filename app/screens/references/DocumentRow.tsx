@@ -7,6 +7,7 @@ import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
 import { colour, radius, space } from '../../../design/theme.ts';
 import { DocumentPicture } from '../../components/references/DocumentPicture.tsx';
+import { useAnnouncedSteps } from '../../components/text/useAnnouncedSteps.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ReferenceLibrary } from '../../services/references/library/ReferenceLibrary.ts';
 import { qualityOf, type ReferenceListItem } from '../../services/references/library/ReferenceListItem.ts';
@@ -30,6 +31,7 @@ export const DocumentRow = memo(({ library, document, isOpen, isSelected }: Prop
   const status = useStore(library.state, ({ processing }) =>
     processing?.id === document.id ? processing.status : null,
   );
+  useAnnouncedSteps(status);
   return (
     <View style={[styles.row, isOpen && styles.open]}>
       <Press
@@ -54,9 +56,7 @@ export const DocumentRow = memo(({ library, document, isOpen, isSelected }: Prop
           <Text as="label" numberOfLines={2}>
             {name}
           </Text>
-          <Text as="note" aria-live={status === null ? 'off' : 'polite'}>
-            {status ?? `${formatBytes(document.size)} · ${humaniseDate(document.date)}`}
-          </Text>
+          <Text as="note">{status ?? `${formatBytes(document.size)} · ${humaniseDate(document.date)}`}</Text>
         </View>
       </Press>
       {isOpen ? <Actions library={library} document={document} /> : null}

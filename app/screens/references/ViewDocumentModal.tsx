@@ -6,6 +6,8 @@ import { Text } from '../../../design/Text.tsx';
 import { colour, radius, space } from '../../../design/theme.ts';
 import { Section } from '../../components/layout/Section.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
+import { useAnnouncedSteps } from '../../components/text/useAnnouncedSteps.ts';
+import { useAnnouncement } from '../../components/text/useAnnouncement.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ReferenceListItem } from '../../services/references/library/ReferenceListItem.ts';
 import { ViewedDocument } from '../../services/references/library/ViewedDocument.ts';
@@ -49,6 +51,8 @@ export function ViewDocumentModal({ doc, onClose }: Props) {
 function Understanding({ viewed }: { viewed: ViewedDocument }) {
   const { quality, status } = useStore(viewed.state);
   const { badge, shade, text } = QUALITIES[quality];
+  useAnnouncedSteps(status);
+  useAnnouncement(status === null, t(text));
   return (
     <View style={styles.understanding}>
       <View style={styles.line}>
@@ -67,11 +71,7 @@ function Understanding({ viewed }: { viewed: ViewedDocument }) {
           {t('Process Document')}
         </Button>
       )}
-      {status === null ? null : (
-        <Text as="small" aria-live="polite">
-          {status}
-        </Text>
-      )}
+      {status === null ? null : <Text as="small">{status}</Text>}
     </View>
   );
 }

@@ -64,9 +64,11 @@ function useWayOutOfDialogs(place: RefObject<HTMLElement | null>, isNeeded: bool
   useEffect(() => {
     if (!isNeeded) return;
     const leadOut = (event: FocusEvent) => {
-      const element = event.target as Element;
+      const element = event.target;
+      // The window itself gets the focus when the user comes back to it.
+      if (!(element instanceof Element)) return;
       // An invisible element with which each dialog ends.
-      const isEnd = element.matches?.('[role=presentation][tabindex]:last-child');
+      const isEnd = element.matches('[role=presentation][tabindex]:last-child');
       if (!isEnd && !place.current?.contains(element)) return;
       // The dialog would take the focus back.
       event.stopImmediatePropagation();
