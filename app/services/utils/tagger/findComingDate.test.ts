@@ -179,6 +179,8 @@ test('an alarm for a flight of tomorrow does not ring this afternoon, but one fo
   expect(readTime({ text: 'I need a nap. Wake me at 4', now: morning })?.start).toEqual(new Date(2027, 0, 4, 16));
   const today = { text: 'I have to be at the airport at 5, set an alarm two hours before', now: morning };
   expect(readTime(today)?.start).toEqual(new Date(2027, 0, 4, 15));
+  const early = { text: 'I have to be at the airport at 5 am, wake me at 3', now: morning };
+  expect(readTime(early)?.start).toEqual(new Date(2027, 0, 5, 3));
 });
 
 test.each([

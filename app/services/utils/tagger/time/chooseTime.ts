@@ -73,7 +73,12 @@ export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wi
     const early = times.some(isEarlyEngagement) ? { part: PartOfDay.AM, isEngagement: true } : {};
     return named && { ...named, ...hour, ...early };
   }
-  const time = { ...chosen, minutesBefore };
+  // "At the airport at 5 am, wake me at 3."
+  const { minutes = 0 } = chosen.clock ?? {};
+  const isEarlier = times.some(
+    ({ isEngagement, part, clock }) => isEngagement && part === PartOfDay.AM && clock && minutes < clock.minutes,
+  );
+  const time = { ...chosen, minutesBefore, part: chosen.part ?? (isEarlier ? PartOfDay.AM : undefined) };
   if (time.days.length || time.minutesFromNow) return time;
   const day = near
     ? dayOf([
