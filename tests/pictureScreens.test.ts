@@ -156,6 +156,7 @@ it('a new character gets a generated portrait, and its own image model', async (
   await field('Prompt Prefix').fill('oil painting');
   await button('Save').click();
   await button('Save').waitFor({ state: 'detached' });
+  expect(await button('Save Character').count()).toBe(0);
   await app.control('openRoute', 'CreateCharacterScreen', { characterId: 1 });
   await app.page.getByRole('tab', { name: 'Advanced' }).click();
   await button('SD1.5 Base').waitFor();

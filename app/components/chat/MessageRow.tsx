@@ -6,7 +6,6 @@ import type { InferenceSettings } from '../../models/User.ts';
 import { canContinue, canRegenerate } from '../../services/chat/replies/abilities.ts';
 import type { Version } from '../../services/chat/session/ChatSessionState.ts';
 import { chatImageAddress } from '../../services/chat/session/chatImages.ts';
-import { paints } from '../../services/chat/session/Painting.ts';
 import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
 import { startsWithThinking } from '../../services/chat/turns/splitMessage.ts';
 import type { MarkdownStyles } from '../Markdown/styles.ts';
@@ -24,6 +23,7 @@ export interface Speakers {
   characterColours: MarkdownStyles | undefined;
   translator: ChatMsgProps['translatorService'];
   engine: InferenceSettings;
+  paints: boolean;
   /** Address of the picture that is shown below the newest message now. Its message hides it meanwhile. */
   inProgressImage: string | null;
 }
@@ -86,7 +86,7 @@ function Message(props: MessageProps) {
   const text = version.displayMsg ?? version.message;
   const { session } = view;
   const isMine = message.characterId === 'user';
-  const { character, userImage, userColours, characterColours, translator, engine, inProgressImage } = speakers;
+  const { character, userImage, userColours, characterColours, translator, engine, paints, inProgressImage } = speakers;
   const selected = useStore(view.store, ({ selection }) => selection?.includes(message.key));
   const isSideView = useStore(view.store, (state) => state.isSideView);
   const { key, memory } = message;
@@ -99,7 +99,7 @@ function Message(props: MessageProps) {
         onDelete: () => session.deleteMessage(key),
         onToggleSelect: (_id, isSelected) => view.select(key, isSelected),
         ...view.speaking,
-        onGenerateChatImg: paints(character) ? (words) => session.generateImage(key, words) : undefined,
+        onGenerateChatImg: paints ? (words) => session.generateImage(key, words) : undefined,
       };
   if (isNewestReply) {
     actions.alwaysShowActionButtons = true;

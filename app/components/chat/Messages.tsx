@@ -49,10 +49,11 @@ function useSpeakers(view: ChatView, character: Character): Speakers {
   const characterColours = useMessageColours(useChat(view, (state) => state.characterColours));
   const translator = useChat(view, (state) => state.messageTranslator);
   const engine = useChat(view, (state) => state.inferenceSettings);
+  const paints = useChat(view, (state) => state.paints);
   // Subscribed here once, not in each of thousands of rows.
   const inProgressImage = useChat(view, (state) => state.inProgressImage);
   return useMemo(
-    () => ({ character, userImage, userColours, characterColours, translator, engine, inProgressImage }),
-    [character, userImage, userColours, characterColours, translator, engine, inProgressImage],
+    () => ({ character, userImage, userColours, characterColours, translator, engine, paints, inProgressImage }),
+    [character, userImage, userColours, characterColours, translator, engine, paints, inProgressImage],
   );
 }

@@ -2,6 +2,8 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { connectPhone } from '../../../phone/ports/phone.ts';
 import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
+import { LongTermMemoryService } from '../../services/memory/LongTermMemoryService.ts';
+import { UserSettingsService } from '../../services/settings/UserSettingsService.ts';
 import { TaskMgrService } from '../../services/tasks/TaskMgrService.ts';
 import { UninterruptibleProcessingBottomSheet } from '../overlays/UninterruptibleProcessingBottomSheet.tsx';
 import { SingleImageManager } from '../pictures/SingleImageManager.tsx';
@@ -9,6 +11,7 @@ import { TypeWriter } from '../text/TypeWriter.tsx';
 import { ModernInput } from './ModernInput.tsx';
 import { Pagination, pageLabels } from './Pagination.tsx';
 import { SelectCharacters } from './SelectCharacters.tsx';
+import { SummariseButton } from './SummariseButton.tsx';
 import { TextField } from './TextField.tsx';
 import { WriteButton } from './WriteButton.tsx';
 
@@ -74,6 +77,22 @@ test("the model writes over the user's own text only if he agrees", async () => 
   };
   expect([await press('My prompt'), await press('My prompt'), await press(' ')]).toEqual([0, 1, 2]);
   expect(show.mock.calls.map(([title]) => title)).toEqual(Array(2).fill('Replace “My prompt”?'));
+});
+
+test("a summary replaces the user's own text only if he agrees", async () => {
+  const show = vi.fn().mockResolvedValueOnce(0).mockResolvedValueOnce(1);
+  connectPhone({ alerts: { show } } as never);
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['LongTermMemoryScreen']);
+  vi.spyOn(LongTermMemoryService, 'summarise').mockResolvedValue('Short');
+  const replace = vi.fn();
+  render(<SummariseButton text="My long prompt" onSummary={replace} />);
+  const press = async () => {
+    fireEvent.click(screen.getByRole('button', { name: 'Summarise' }));
+    await pass(1000);
+    return replace.mock.calls.length;
+  };
+  expect([await press(), await press()]).toEqual([0, 1]);
+  expect(show.mock.calls.map(([title]) => title)).toEqual(Array(2).fill('Replace “My long prompt”?'));
 });
 
 test('the typewriter types, pauses, clears the line and starts again', async () => {

@@ -40,7 +40,8 @@ export default function CreateCharacterAIScreen({ navigation }: ScreenProps<'Cre
   }, [creator]);
   const save = async () => {
     const characterId = await creator.onConfirmCharacter();
-    if (characterId !== null) navigation.navigate('CreateCharacterScreen', { characterId });
+    // Not below it: from here it would be saved as another character.
+    if (characterId !== null) navigation.replace('CreateCharacterScreen', { characterId });
     else if (creator.state.getState().nameError) body.current?.scrollTo({ y: 0, animated: true });
   };
   return (

@@ -71,6 +71,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     const { core } = this;
     this.engineChecked = core.attempt('Error starting chat', async () => {
       await core.untilReplied();
+      await core.updateImageModel();
       await this.findEngine(core.isOpened ? core.state.inferenceSettings : this.options.snapshot?.inferenceSettings);
     });
     return this.engineChecked;

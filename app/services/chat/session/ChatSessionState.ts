@@ -57,6 +57,8 @@ export interface ChatSessionState extends ChatState {
   toolStatuses: Readonly<Record<string, ToolStatus>>;
   /** Cards that stay until `clearInterimResults`. */
   interimResults: readonly InterimResult[];
+  /** Whether pictures can be made for this character's messages. */
+  paints: boolean;
   /** A picture that is being looked at or made: its address or asset name, and what happens to it. */
   inProgressImage: string | null;
   imageStatus: string;

@@ -271,6 +271,24 @@ test('a chat with another engine asks once before Veyra Cloud gets a description
   await new DefaultImageModel().selectSDModel(null);
 });
 
+test('an open chat makes pictures as soon as an image model is chosen, and none without one', async () => {
+  const session = await open(await newChat());
+  const images = new DefaultImageModel();
+  const offers = async (model: SDModel | null) => {
+    await images.selectSDModel(model);
+    await session.comeBack();
+    return session.store.getState().paints;
+  };
+  expect(await offers(SD_MODELS[0] as SDModel)).toBe(true);
+  server.willAnswer('Look: <stable_diffusion_prompt>a boat</stable_diffusion_prompt>');
+  await session.sendMessage('Paint a boat');
+  await painted();
+  finish();
+  await replied(session);
+  expect(await picturesOf(session)).toEqual([true, null]);
+  expect(await offers(null)).toBe(false);
+});
+
 test('unused pictures older than a day are deleted at the next start', async () => {
   const { sessionId } = await newChat();
   const names = ['shown.png', 'unsent.png', 'left.png', 'fresh.png'];

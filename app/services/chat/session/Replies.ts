@@ -11,7 +11,7 @@ import { beginsInThought, replaceWords, splitMessage } from '../turns/splitMessa
 import { buildAgentContext } from './agentContext.ts';
 import type { Version } from './ChatSessionState.ts';
 import { collectMemories, rememberVersion } from './chatMemories.ts';
-import { type Painting, paints } from './Painting.ts';
+import type { Painting } from './Painting.ts';
 import { clearStatuses, onAgentStatusCallback, passControlToUser } from './passControl.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { completeVersion, versionOf, versionOnShow } from './Versions.ts';
@@ -269,10 +269,10 @@ export class Replies {
 
   /** Other requests don't end a reply. */
   private answeredRequests(): Request[] {
-    const { helpers, params } = this.core;
+    const { helpers, state } = this.core;
     const answered: Request[] = [];
     if (helpers.agents) answered.push('tool_call');
-    if (paints(params.character)) answered.push('stable_diffusion_prompt');
+    if (state.paints) answered.push('stable_diffusion_prompt');
     return answered;
   }
 

@@ -1,4 +1,5 @@
 import { DEFAULT_INFERENCE_SETTINGS, DEFAULT_PERSONA, type Persona } from '../../../models/User.ts';
+import { withImageModel } from '../../characters/withImageModel.ts';
 import type { TranslateLLMSettings } from '../../settings/UserSettingKey.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
@@ -93,6 +94,14 @@ export class SessionCore extends ChatCore<ChatSessionState> {
     this.set({ lastMemory: null, entries: this.state.entries.map((entry) => ({ ...entry, ...told })) });
   }
 
+  /** The default image model may have been changed, or turned on or off, since the chat was opened. */
+  async updateImageModel(): Promise<void> {
+    const character = await withImageModel(this.params.character);
+    this.params = { ...this.params, character };
+    const paints = Boolean(character.imgGenSettings);
+    if (paints !== this.state.paints) this.set({ paints });
+  }
+
   /** For the reply that begins. It comes back when there is none: see `Replies`. */
   takeInstruction(): string {
     const { instruction } = this.state;
@@ -128,6 +137,7 @@ function initialState(params: ChatScreenParams, rules: VariantRules): ChatSessio
     agentStatus: null,
     toolStatuses: {},
     interimResults: [],
+    paints: Boolean(params.character.imgGenSettings),
     inProgressImage: null,
     imageStatus: '',
     memoryGlow: false,
