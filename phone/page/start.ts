@@ -98,7 +98,14 @@ export async function startPhone(): Promise<void> {
     system: overridePort(device.system, { locales }),
     RNCubism: cubism,
     Sherpa: new PageSherpa(device.Sherpa),
-    VeyraNativeUtils: overridePort<VeyraNativeUtils>(device.VeyraNativeUtils, createPython(device.VeyraNativeUtils)),
+    VeyraNativeUtils: overridePort<VeyraNativeUtils>(device.VeyraNativeUtils, {
+      ...createPython(device.VeyraNativeUtils),
+      // Also if the device has ended: what the app goes on with may be from before a restore.
+      async forceRestart() {
+        await connection.ready();
+        await device.VeyraNativeUtils.forceRestart();
+      },
+    }),
   });
 
   // Another window has taken over.

@@ -4,7 +4,7 @@ import { PICKED_FILES } from '../../config/folders.ts';
 import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
 import { findAgentIds, SHARED_UNSAVED_AGENT, unsavedAgentKey } from '../agents/agentFiles.ts';
-import { HIDDEN_CHARACTER, unsavedKey } from '../characters/editor/unsavedCharacter.ts';
+import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
 import { CAMPAIGN_GAME } from '../chat/campaign/keptCampaign.ts';
 import { chatImageAddress } from '../chat/session/chatImages.ts';
 import { ASSISTANT_DRAFT, DRAFT_FILE, DRAFT_IMAGE, draftKeys, SENT_FILE } from '../chat/turns/Draft.ts';
@@ -14,7 +14,7 @@ import { unfinishedClusterKey } from '../memory/unfinishedCluster.ts';
 import { NEW_ACTION, unsavedPromptKey } from '../quickprompts/unsavedPrompt.ts';
 import { sceneKey } from '../roleplay/sceneKey.ts';
 import { TEMPLATE_SCENES } from '../roleplay/TEMPLATE_SCENES.ts';
-import { HIDDEN_SCENE, unsavedSceneKey } from '../roleplay/unsavedScene.ts';
+import { unsavedSceneKey } from '../roleplay/unsavedScene.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 
 const FORMS = [
@@ -30,8 +30,6 @@ const FORMS = [
   'unsaved_quick_prompt',
   SHARED_UNSAVED_AGENT,
   unsavedKey(0),
-  HIDDEN_CHARACTER,
-  HIDDEN_SCENE,
   unfinishedClusterKey(null),
   ...[NEW_ACTION, ...DEFAULT_QUICK_ACTIONS].map(unsavedPromptKey),
   ...[0, ...TEMPLATE_SCENES.map(({ id }) => id)].map(unsavedSceneKey),

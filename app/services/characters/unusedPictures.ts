@@ -1,7 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
-import { HIDDEN_CHARACTER, unsavedKey } from './editor/unsavedCharacter.ts';
+import { unsavedKey } from './editor/unsavedCharacter.ts';
 
 const FOLDER = `${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}`;
 
@@ -37,10 +37,7 @@ async function readReferences(): Promise<string> {
     database.getAllRoleplayScenes(),
     phone.notices.scheduled(),
   ]);
-  const drafts = await phone.store.getMany([
-    HIDDEN_CHARACTER,
-    ...[0, ...characters.map(({ id }) => id)].map(unsavedKey),
-  ]);
+  const drafts = await phone.store.getMany([0, ...characters.map(({ id }) => id)].map(unsavedKey));
   return [
     ...characters.map(({ chatAnimatedBackgroundImage }) => chatAnimatedBackgroundImage),
     ...[...characters, ...scenes].flatMap((row) => [row.image, row.backgroundImage, row.chatBackgroundImage]),

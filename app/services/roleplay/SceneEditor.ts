@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { t } from '../../i18n/translation.ts';
-import { isOneHidden, readLibrary } from '../characters/getAllCharacters.ts';
+import { readLibrary } from '../characters/getAllCharacters.ts';
 import { castProblem } from '../characters/safeguard/minors.ts';
 import { deleteUnusedPictures } from '../characters/unusedPictures.ts';
 import { Database } from '../database/Database.ts';
@@ -9,7 +9,7 @@ import type { RoleplayScene, SceneCharacterInput } from '../database/RoleplaySce
 import { findDefaultModel } from '../imagegen/generateForForm.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { ask, tell, tellError } from '../utils/alerts.ts';
-import { HIDDEN, UnsavedDraft } from '../utils/UnsavedDraft.ts';
+import { UnsavedDraft } from '../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../utils/values.ts';
 import { splitIds } from './participants.ts';
 import { ScenarioWriter } from './ScenarioWriter.ts';
@@ -18,7 +18,7 @@ import { initialState, type SceneEditorState } from './SceneEditorState.ts';
 import { characterProblem, MIN_CHARACTERS, sceneDescriptionProblem, sceneNameProblem } from './sceneChecks.ts';
 import { storePicture } from './scenePictures.ts';
 import type { SceneCast } from './sceneSummary.ts';
-import { draftOf, HIDDEN_SCENE, type UnsavedScene, unsavedSceneKey } from './unsavedScene.ts';
+import { draftOf, type UnsavedScene, unsavedSceneKey } from './unsavedScene.ts';
 
 /** The part of the form that has an error. */
 export type SceneProblem = 'name' | 'description' | 'characters';
@@ -52,7 +52,7 @@ export class SceneEditor {
     this.scene = options.inputScene;
     this.onEnd = options.onEnd;
     this.state = createStore<SceneEditorState>(() => initialState(this.scene));
-    this.unsaved = new UnsavedDraft(unsavedSceneKey(this.scene?.id ?? 0), this.scene ? undefined : HIDDEN_SCENE);
+    this.unsaved = new UnsavedDraft(unsavedSceneKey(this.scene?.id ?? 0));
   }
 
   /** Call `close` when the screen closes. */
@@ -130,9 +130,8 @@ export class SceneEditor {
 
   /** Unsaved changes of the last visit, if the user wants to restore them. */
   private offerUnsaved(): Promise<UnsavedScene | null> {
-    return this.unsaved.offerToRestore(async (json) => {
-      const unsaved: UnsavedScene = JSON.parse(json);
-      if (isOneHidden(unsaved.participantIds, await readLibrary())) return HIDDEN;
+    return this.unsaved.offerToRestore((json) => {
+      const unsaved = JSON.parse(json);
       return areObjectsEqual(unsaved, draftOf(this.state.getState())) ? null : unsaved;
     });
   }

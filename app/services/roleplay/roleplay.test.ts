@@ -6,7 +6,6 @@ import { IMAGE_GEN_CACHE_PATH, PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../c
 import { SD_MODELS, SDBaseType } from '../../models/SDModels.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
-import type { UserCharacterV2Input } from '../database/DBCharacterService.ts';
 import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -201,23 +200,6 @@ test('an unsaved scene is offered at the next visit, until it is saved', async (
   expect((await edit(null)).state().name).toBe('');
   expect((await edit(withAddresses(await onlyScene()))).state().name).toBe('Tavern');
   expect(alerts.mock.calls.filter(([title]) => title === 'Saved data found')).toHaveLength(1);
-});
-
-test('an unsaved scene with an adult character is neither offered nor lost while adult content is off', async () => {
-  const card = { data: { name: 'Lola', description: 'She is thirty-four.', tags: ['nsfw'] } };
-  const row = { id: 0, tavernCharacterCard: JSON.stringify(card) } as UserCharacterV2Input;
-  const lola = await database.CHARACTERS.insertOrUpdateUserCharacterV2(row);
-  await UserSettingsService.saveSetting(UserSettingKey.SHOW_NSFW, true);
-  const first = await edit(null);
-  first.editor.validateSceneName('Club');
-  first.editor.addCharacter(`custom-${lola}`);
-  await first.editor.close();
-  await UserSettingsService.saveSetting(UserSettingKey.SHOW_NSFW, false);
-  expect((await edit(null)).state()).toMatchObject({ name: '', participants: [] });
-  expect(alerts).not.toHaveBeenCalled();
-  await UserSettingsService.saveSetting(UserSettingKey.SHOW_NSFW, true);
-  expect((await edit(null)).state()).toMatchObject({ name: 'Club', participants: [{ id: `custom-${lola}` }] });
-  await UserSettingsService.saveSetting(UserSettingKey.SHOW_NSFW, false);
 });
 
 test("new pictures are copied immediately, and deleted if the scene isn't saved", async () => {

@@ -15,9 +15,6 @@ export interface UnsavedScene {
 /** Key for the unsaved values. 0 means a new scene. */
 export const unsavedSceneKey = (sceneId: number): string => `unsaved_scene_${sceneId}`;
 
-/** Key for the values of a new scene with an adult character while adult content is off. */
-export const HIDDEN_SCENE = 'unsaved_scene_hidden';
-
 export const draftOf = (scene: SceneEditorState): UnsavedScene => ({
   name: scene.name,
   description: scene.description,

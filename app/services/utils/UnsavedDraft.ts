@@ -2,11 +2,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { ask } from './alerts.ts';
 import { DebouncedWriter } from './DebouncedWriter.ts';
 
-/** Of a draft about adult characters while these are hidden: it is put aside, and offered when they are shown again. */
-export const HIDDEN = Symbol('hidden');
-
-type Found<Draft> = Draft | typeof HIDDEN | null;
-type Read<Draft> = (json: string) => Found<Draft> | Promise<Found<Draft>>;
+type Read<Draft> = (json: string) => Draft | null | Promise<Draft | null>;
 
 /** Stores the user's unsaved changes for the next visit, however this one ends. */
 export class UnsavedDraft {
@@ -14,10 +10,10 @@ export class UnsavedDraft {
   /** Settled when the user has decided about the draft of the last visit. */
   private decision: Promise<unknown> = Promise.resolve();
 
-  /** `otherKey`: where an earlier version kept the latest changes, or where hidden drafts are put aside. */
+  /** `formerKey`: where an earlier version kept the latest changes, whatever they belong to. */
   constructor(
     private readonly key: string,
-    private readonly otherKey?: string,
+    private readonly formerKey?: string,
   ) {}
 
   /** Returns the draft of the last visit if the user wants to restore it. They aren't asked if `read` returns null. */
@@ -67,20 +63,13 @@ export class UnsavedDraft {
   }
 
   private async find<Draft>(read: Read<Draft>): Promise<Draft | null> {
-    const { key, otherKey } = this;
+    const { key, formerKey } = this;
     const own = await phone.store.get(key);
-    const json = own ?? (otherKey ? await phone.store.get(otherKey) : null);
-    if (json === null) return null;
-    const move = async (from: string, to: string) => {
-      await phone.store.set(to, json);
-      await phone.store.remove(from);
-    };
-    const found = await read(json);
-    if (found === HIDDEN) {
-      if (own !== null && otherKey) await move(key, otherKey);
-      return null;
-    }
-    if (found && own === null && otherKey) await move(otherKey, key);
-    return found;
+    const json = own ?? (formerKey ? await phone.store.get(formerKey) : null);
+    const draft = json === null ? null : await read(json);
+    if (!draft || own !== null || !formerKey) return draft;
+    await phone.store.set(key, json ?? '');
+    await phone.store.remove(formerKey);
+    return draft;
   }
 }

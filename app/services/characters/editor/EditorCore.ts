@@ -10,7 +10,7 @@ import {
   type EditorTab,
   NEW_CHARACTER,
 } from './CharacterEditorState.ts';
-import { HIDDEN_CHARACTER, type UnsavedCharacter, unsavedKey } from './unsavedCharacter.ts';
+import { type UnsavedCharacter, unsavedKey } from './unsavedCharacter.ts';
 
 /** The values of the editor, and which of them the user has changed. */
 export class EditorCore {
@@ -30,7 +30,7 @@ export class EditorCore {
 
   /** An id of 0 stands for a new character. */
   constructor(public characterId: number) {
-    this.unsaved = new UnsavedDraft(unsavedKey(characterId), characterId ? undefined : HIDDEN_CHARACTER);
+    this.unsaved = new UnsavedDraft(unsavedKey(characterId));
   }
 
   /** Stores the mark before a new character is saved. */

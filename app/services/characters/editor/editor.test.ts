@@ -6,8 +6,6 @@ import { Database } from '../../database/Database.ts';
 import type { UserCharacterV2Input } from '../../database/DBCharacterService.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE } from '../../imagegen/ImageGenService.ts';
-import { UserSettingKey } from '../../settings/UserSettingKey.ts';
-import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../../startup/storageFolders.ts';
 import { getCharacterExpressionImages } from '../expressionImages.ts';
 import { CharacterEditor } from './CharacterEditor.ts';
@@ -189,29 +187,6 @@ test('unsaved changes are offered at the next visit of the same character, until
   await third.close();
   await opened(id);
   expect(show).not.toHaveBeenCalled();
-});
-
-test('an unsaved adult character is neither offered nor lost while adult content is off', async () => {
-  const showAdults = (isOn: boolean) => UserSettingsService.saveSetting(UserSettingKey.SHOW_NSFW, isOn);
-  const write = async (name: string, tags: string) => {
-    const editor = await opened();
-    editor.core.change({ name, tags });
-    await editor.close();
-  };
-  await showAdults(true);
-  await write('Lola', 'dancer, NSFW');
-  await showAdults(false);
-  await write('Mia', 'sea');
-  expect(show).not.toHaveBeenCalled();
-
-  await showAdults(true);
-  show.mockResolvedValueOnce(1);
-  const second = await opened();
-  expect(second.state.getState().name).toBe('Mia');
-  await second.core.unsaved.delete();
-  show.mockResolvedValueOnce(1);
-  expect((await opened()).state.getState()).toMatchObject({ name: 'Lola', tags: 'dancer, NSFW' });
-  await showAdults(false);
 });
 
 test('saving a deleted character fails', async () => {

@@ -1,10 +1,6 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { HIDDEN } from '../../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
-import { showsAdultContent } from '../safeguard/adultContent.ts';
-import { isForAdults } from '../safeguard/minors.ts';
 import type { CharacterValues } from './CharacterEditorState.ts';
-import { splitTags } from './splitTags.ts';
 
 export interface UnsavedCharacter extends Partial<CharacterValues> {
   /** Finds a new character again after a crash. See `saveCharacter`. */
@@ -14,16 +10,9 @@ export interface UnsavedCharacter extends Partial<CharacterValues> {
 /** Key for the unsaved changes of a character. */
 export const unsavedKey = (characterId: number) => `unsaved_character_${characterId}`;
 
-/** Key for a new adult character while adult content is off. */
-export const HIDDEN_CHARACTER = 'unsaved_character_hidden';
-
 /** Unsaved changes of the last visit; null if they equal the `shown` values. Skips pictures that no longer exist. */
-export async function readUnsaved(
-  json: string,
-  shown: CharacterValues,
-): Promise<UnsavedCharacter | typeof HIDDEN | null> {
+export async function readUnsaved(json: string, shown: CharacterValues): Promise<UnsavedCharacter | null> {
   const saved: UnsavedCharacter = JSON.parse(json);
-  if (isForAdults({ tags: splitTags(saved.tags ?? '') }) && !(await showsAdultContent())) return HIDDEN;
   const [values, expressions] = await Promise.all([
     withoutMissingFiles(saved),
     withoutMissingFiles(saved.expressions ?? {}),
