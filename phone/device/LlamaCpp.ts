@@ -33,7 +33,7 @@ export function createLlamaCpp(
   const { appPaths, page, permissionAnswers, modelProcesses } = context;
   const inferring = new Map<RunningCall<string>, string>();
 
-  const chats = new ChatRuns(engine, appPaths, {
+  const chats = new ChatRuns(engine, context, {
     report: (run, name, payload) => events.emit(name, payload, { run }),
     backgroundWork(isWorking) {
       const noted = isWorking ? notices.show(BACKGROUND_NOTICE) : notices.remove(BACKGROUND_NOTICE.id);

@@ -16,7 +16,11 @@ export function createDatabase(context: DeviceContext, isPutBack: boolean): Data
   let connection: Connection | undefined;
   // After a restart of the device, the page may still use a database that it opened before.
   const opened = () => {
-    connection ??= new Connection(file);
+    if (!connection) {
+      connection = new Connection(file);
+      // After a crash, the log is still waiting for that.
+      log.soon();
+    }
     return connection;
   };
   const log = logEmptier(() => {

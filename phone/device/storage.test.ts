@@ -198,6 +198,27 @@ describe('after damage', () => {
     expect(await open(crashed)).toEqual([false, false, { Words: 13_050 }]);
   });
 
+  it('by a crash, what was deleted just before it is gone after the next start', async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
+    const words = async (folder: string) => {
+      const names = (await readdir(folder)).filter((name) => name.startsWith('veyra.db'));
+      return (await Promise.all(names.map((name) => readFile(join(folder, name), 'latin1')))).join('');
+    };
+    const first = await startDevice(folder);
+    await first.ports.database?.execute('CREATE TABLE Words AS SELECT ? AS Word', ['periwinkle']);
+    await first.close();
+    const second = await startDevice(folder);
+    await second.ports.database?.execute('DELETE FROM Words');
+    const crashed = await mkdtemp(join(tmpdir(), 'veyra-'));
+    await cp(folder, crashed, { recursive: true });
+    await second.close();
+    expect(await words(crashed)).toContain('periwinkle');
+    const third = await startDevice(crashed);
+    await third.ports.database?.open('veyra.db');
+    await vi.waitFor(async () => expect(await words(crashed)).not.toContain('periwinkle'), 4000);
+    await third.close();
+  });
+
   it('of one setting, the others are as before', async () => {
     const folder = await damaged(async (folder) => {
       const sqlite = new Sqlite(join(folder, 'store.db'));

@@ -17,6 +17,8 @@ export async function createStore({ config, onClose }: DeviceContext): Promise<S
   const sqlite = openSqlite(file);
   const inFile = <Result>(action: () => Result) => explainErrors(file, action);
   const log = logEmptier(() => emptyLog(sqlite));
+  // After a crash, it is still waiting for that.
+  log.soon();
   onClose(() => {
     log.stop();
     sqlite.close();

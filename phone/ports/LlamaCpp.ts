@@ -1,6 +1,9 @@
 import type { ChatLoop } from './chatLoop.ts';
 import type { Path, Source } from './paths.ts';
 
+/** A file with this ending says that the chat's state beside it holds what was changed or deleted. */
+export const OUTDATED = '.outdated';
+
 /** The settings of a chat loop, in the order that the engine expects. */
 export interface ReplOptions {
   logFile: Path;

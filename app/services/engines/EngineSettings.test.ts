@@ -217,6 +217,16 @@ test('correcting an endpoint that is not in use sends no chat to it', async () =
   expect(await stored()).toMatchObject({ apiKey: 'wrong' });
 });
 
+test('the key of a deleted server is in no settings once a local model has been chosen', async () => {
+  settings.state.setState({ endpoints: { openai: [], claude: [], cohere: [] } });
+  const extraJson = '{"user":"secret"}';
+  const entry = { title: 'work', apiKey: 'secret', apiEndpoint: 'http://work/v1', openAIModel: 'secret', extraJson };
+  await saveEndpoint(settings, 'openai', -1, entry);
+  await selectLocalModel(settings, 'file:///documents/models/own.gguf');
+  await deleteEndpoint(settings, 'openai', 0);
+  expect(JSON.stringify(await stored())).not.toContain('secret');
+});
+
 test('while nothing can be stored, the engine that answers is shown', async () => {
   const { current, endpoints } = settings.now;
   const entry = { title: 'New', apiEndpoint: 'http://new/v1', apiKey: '', openAIModel: '', extraJson: '' };

@@ -1,3 +1,4 @@
+import { OUTDATED } from '../../../phone/ports/LlamaCpp.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { deleteAllFilesInFolder } from '../utils/files.ts';
@@ -9,10 +10,7 @@ export async function clearLLMCaches(): Promise<void> {
   }
 }
 
-/** A file with this ending says that a chat's state holds what was changed or deleted. */
-export const OUTDATED = '.outdated';
-
-/** At the start: the page was closed, or the computer went off, before the chat had gone on without it. */
+/** At the start: the page was reloaded, or the computer went off, before the chat had gone on without it. */
 export async function deleteOutdatedStates(): Promise<void> {
   for (const { path } of await phone.files.list(SESSIONS_LOCAL_FILE_PATH_BASE)) {
     if (!path.endsWith(OUTDATED)) continue;

@@ -14,6 +14,9 @@ import { checkGguf, copyInto, isSameFile } from './modelFiles.ts';
 const { LLM_CONTENT_URIS } = UserSettingKey;
 const NPU_LIBRARY = `${APP_DATA_PATH}/executorch/libQnnHtp.so`;
 
+/** Otherwise the key of a server would stay in the settings, and in backups, after the user has deleted that. */
+const NO_SERVER = { apiKey: null, apiModel: null, openAIExtraJson: undefined };
+
 /** A picked file that can't be used. `title` is that of the alert. */
 class UnusableFile extends Error {
   constructor(
@@ -99,7 +102,13 @@ export async function selectLocalModel(settings: EngineSettings, path: string): 
   if (path.startsWith('content://')) await rememberLink(path);
   const { current } = settings.now;
   const promptSettings = await findPromptFormat(path, path, current.promptSettings);
-  await settings.updateInferenceSettings({ ...current, type: 'local', modelPath: path, promptSettings });
+  await settings.updateInferenceSettings({
+    ...current,
+    ...NO_SERVER,
+    type: 'local',
+    modelPath: path,
+    promptSettings,
+  });
 }
 
 async function rememberLink(uri: string): Promise<void> {

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
+import { standIn } from '../../../tests/support/standIn.ts';
 import { EVENT_MESSAGE_STORED } from '../../config/channels.ts';
 import { SESSIONS_LOCAL_FILE_PATH_BASE, USER_CHAT_IMAGE_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
+import { draftKeysOf } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import { deviceEvents } from '../deviceEvents.ts';
 import { openSceneChat } from '../roleplay/openSceneChat.ts';
@@ -9,7 +11,7 @@ import { makeStartFolders } from '../startup/storageFolders.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { ChatHistory } from './ChatHistory.ts';
 import { openStoredChat } from './openChat.ts';
-import { markAsRead } from './storedChats.ts';
+import { deleteChat, markAsRead } from './storedChats.ts';
 
 const NOW = Date.now();
 const HOUR = 3_600_000;
@@ -181,6 +183,35 @@ test('with a chat its messages, engine cache and scheduled messages are deleted'
   expect(await phone.files.exists(cache)).toBe(false);
   expect(await database.findUnreadMessagesBySessionId('s')).toEqual([]);
   expect([await phone.notices.scheduled(), await TaskMgrService.getFailedTaskIds()]).toEqual([[], []]);
+});
+
+test('a chat is listed until its memories are deleted, if the user wants that too', async () => {
+  await store('s', 1);
+  await history.reInit();
+  const forgetChats = vi.fn().mockRejectedValueOnce(new Error('The page was closed')).mockResolvedValue(undefined);
+  standIn({ LongTermMemoryService: { forgetChats } });
+  await history.deleteChatHistory(entry('Last words of s'), true).catch(() => {});
+  expect(await messagesOf('s')).toEqual(['Last words of s']);
+  await history.deleteChatHistory(entry('Last words of s'), true);
+  expect([await messagesOf('s'), forgetChats.mock.calls]).toEqual([[], [['s'], ['s']]]);
+});
+
+test('when the page is closed while a chat is deleted, neither its draft nor what its engine has read stays', async () => {
+  await store('s', 1);
+  const state = `${SESSIONS_LOCAL_FILE_PATH_BASE}/s`;
+  const { text: draft } = draftKeysOf('s');
+  await phone.files.writeText(state, 'Last words of s');
+  await phone.store.set(draft, 'Half a thought');
+  // Its answer doesn't reach the page any more.
+  const remove = database.deleteChat.bind(database);
+  vi.spyOn(database, 'deleteChat').mockImplementationOnce((...values) =>
+    remove(...values).then(() => new Promise(() => {})),
+  );
+  void deleteChat('s', []);
+  await vi.waitFor(async () => expect(await messagesOf('s')).toEqual([]));
+  await vi.waitFor(async () =>
+    expect([await phone.files.exists(state), await phone.store.get(draft)]).toEqual([false, null]),
+  );
 });
 
 test('due messages of a character are at the end of its chat, however that is opened', async () => {

@@ -90,12 +90,13 @@ export class ChatHistory {
 
   /** `withMemories`: also deletes what characters remember of it. */
   async deleteChatHistory({ sessionId }: DrawerEntry, withMemories = false): Promise<void> {
+    // First: if the page is closed meanwhile, the chat is still listed.
+    if (withMemories) await (await loadSubsystem('LongTermMemoryService')).forgetChats(sessionId);
     // Together with its unread messages.
     await deleteChat(
       sessionId,
       this.unreadEntries().filter((unread) => unread.sessionId === sessionId),
     );
-    if (withMemories) await (await loadSubsystem('LongTermMemoryService')).forgetChats(sessionId);
     this.reading = leaveOut(this.reading, sessionId);
     this.store.setState(({ entries }) => ({ entries: entries.filter((other) => other.sessionId !== sessionId) }));
     // The running load may still contain the deleted chat.

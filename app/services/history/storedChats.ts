@@ -20,13 +20,16 @@ export async function deleteChat(sessionId: string, unread: DrawerEntry[]): Prom
   const unreadIds = [...waiting.map(({ id }) => id), ...unread.flatMap(({ unreadMsgId }) => unreadMsgId ?? [])];
   const pictures = await database.findChatPictures(sessionId);
   const chat = await database.findChatHistoryGroupBySessionId(sessionId);
-  await database.deleteChat(sessionId, unreadIds);
-  await cancelMessageNotices(unreadIds);
+  const logs = [sessionId, 'last_repl'].map((log) => `${LLAMACPP_LOG_PATH}${log}.log`);
+  // At once: if the page is closed in between, nobody could delete the rest any more.
+  await Promise.all([
+    ...[sessionFileOf(sessionId), ...logs].map((file) => phone.files.delete(file)),
+    deleteDrafts(sessionId),
+    cancelMessageNotices(unreadIds),
+    database.deleteChat(sessionId, unreadIds),
+  ]);
   if (chat?.characterId) await DreamService.dropPrepared(chat.characterId);
-  await deleteDrafts(sessionId);
   await deleteUnusedChatImages(pictures);
-  await phone.files.delete(sessionFileOf(sessionId));
-  for (const log of [sessionId, 'last_repl']) await phone.files.delete(`${LLAMACPP_LOG_PATH}${log}.log`);
 }
 
 export async function deleteUnread({ unreadMsgId }: DrawerEntry): Promise<void> {

@@ -38,14 +38,16 @@ export function forgetMessages(
 }
 
 /** Deletes the memories of this chat, or of all chats, and what was made of them. */
-export async function forgetChats(sessionId?: string): Promise<void> {
-  const { MEMORY } = await Database.getInstance();
-  const memories = await MEMORY.findMemoriesOfChat(sessionId);
-  await forgetMany(memories);
-  for (const id of new Set(memories.map(({ characterId }) => characterId))) {
-    const own = memories.filter(({ characterId }) => characterId === id);
-    if (id) await dropDerived(id, own.map(({ rawText, summary }) => `${rawText}\n${summary}`).join('\n'));
-  }
+export function forgetChats(sessionId?: string): Promise<void> {
+  return memoriesInTurn(sessionId ?? 'all chats', async () => {
+    const { MEMORY } = await Database.getInstance();
+    const memories = await MEMORY.findMemoriesOfChat(sessionId);
+    await forgetMany(memories);
+    for (const id of new Set(memories.map(({ characterId }) => characterId))) {
+      const own = memories.filter(({ characterId }) => characterId === id);
+      if (id) await dropDerived(id, own.map(({ rawText, summary }) => `${rawText}\n${summary}`).join('\n'));
+    }
+  });
 }
 
 /** Memories that the user stored by hand contain the messages unchanged. */

@@ -90,9 +90,12 @@ export class SceneList {
     try {
       const database = await Database.getInstance();
       for (const sessionId of await database.getSessionIds({ roleplayId: id })) await deleteChat(sessionId, []);
-      await database.deleteRoleplaySceneById(id);
-      for (const key of [...draftKeys(sceneKey(id)), unsavedSceneKey(id)]) await phone.store.remove(key);
-      await phone.files.delete(`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${sceneKey(id)}`);
+      // At once: the page may be closed at any moment.
+      await Promise.all([
+        ...[...draftKeys(sceneKey(id)), unsavedSceneKey(id)].map((key) => phone.store.remove(key)),
+        phone.files.delete(`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${sceneKey(id)}`),
+        database.deleteRoleplaySceneById(id),
+      ]);
       this.state.setState(({ scenes }) => ({ scenes: scenes.filter((scene) => scene.id !== id) }));
       // Also closes its open chats.
       deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);

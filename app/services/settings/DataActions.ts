@@ -101,8 +101,9 @@ export class DataActions {
     const answer = await askToDelete('Warning', question);
     if (!answer) return;
     const clear = async () => {
-      await UserService.clearChatHistory();
+      // First: if the page is closed meanwhile, the chats are still there.
       if (answer === 'chat and memories') await LongTermMemoryService.forgetChats();
+      await UserService.clearChatHistory();
     };
     await this.clear('history', clear, () => deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined));
   }

@@ -70,13 +70,13 @@ export class UserService extends UserPreferences {
     const database = await Database.getInstance();
     const sessionIds = await database.getSessionIds();
     await DreamService.forgetAll();
-    await database.deleteAllChats();
-    await deleteDrafts(...sessionIds);
-    deviceEvents.emit(EVENT_HISTORY_CLEARED, undefined);
-    await phone.store.remove(CAMPAIGN_GAME);
+    // Before the chats: if the page is closed in between, these are still there and can be cleared again.
     await deleteAllFilesInFolder(LLAMACPP_LOG_PATH);
     // Cached prompts contain memories.
     await UserService.clearLLMCaches();
+    await Promise.all([deleteDrafts(...sessionIds), database.deleteAllChats()]);
+    deviceEvents.emit(EVENT_HISTORY_CLEARED, undefined);
+    await phone.store.remove(CAMPAIGN_GAME);
     await deleteAllFilesInFolder(CHAT_IMAGES);
     await deleteSharedFiles(() => false);
     console.log('All chat history cleared');
@@ -129,11 +129,14 @@ export class UserService extends UserPreferences {
     await DreamService.deleteAllScheduledNotifsForCharId(characterId);
     const unread = await database.findUnreadMessagesByCharacterId(characterId);
     await Promise.all(unread.map(({ id }) => database.deleteUnreadMessageById(id)));
-    await database.CHARACTERS.deleteUserCharacterById(rowId);
+    // At once: the page may be closed at any moment.
+    await Promise.all([
+      phone.store.remove(unsavedKey(rowId)),
+      deleteDrafts(characterId),
+      database.CHARACTERS.deleteUserCharacterById(rowId),
+    ]);
     const { image, backgroundImage, chatBackgroundImage, chatAnimatedBackgroundImage } = character;
     await deleteUnusedPictures([image, backgroundImage, chatBackgroundImage, chatAnimatedBackgroundImage]);
-    await phone.store.remove(unsavedKey(rowId));
-    await deleteDrafts(characterId);
   }
 }
 

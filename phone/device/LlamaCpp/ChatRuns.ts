@@ -1,6 +1,6 @@
 import { inTurn } from '../../ports/inTurn.ts';
 import type { ReplOptions } from '../../ports/LlamaCpp.ts';
-import type { AppPaths } from '../shared/AppPaths.ts';
+import type { DeviceContext } from '../context.ts';
 import type { Engine } from './Engine.ts';
 import { EngineStopped } from './EngineProcess.ts';
 import {
@@ -11,6 +11,7 @@ import {
   OUT_OF_MEMORY,
   type Report,
 } from './protocol.ts';
+import { deleteIfOutdated } from './stateFile.ts';
 
 interface ChatRun {
   name: string;
@@ -39,7 +40,7 @@ export class ChatRuns {
 
   constructor(
     private readonly engine: Engine,
-    private readonly appPaths: AppPaths,
+    private readonly context: Pick<DeviceContext, 'appPaths' | 'page'>,
     private readonly events: ChatRunsEvents,
   ) {}
 
@@ -66,7 +67,11 @@ export class ChatRuns {
         ({ tell }) => tell,
         () => () => {},
       ),
-      ended: launched.then(({ answer }) => answer).catch(fail),
+      ended: launched
+        .then(({ answer }) => answer)
+        .catch(fail)
+        .then(() => this.forgetOutdated(options))
+        .catch(console.error),
       awaited: [],
     };
     this.open.set(name, run);
@@ -127,8 +132,15 @@ export class ChatRuns {
     await Promise.all(this.ending);
   }
 
+  /** The page was closed after messages had been changed or deleted, and before the chat had gone on without them. */
+  private async forgetOutdated({ sessionFile }: ReplOptions): Promise<void> {
+    const { appPaths, page } = this.context;
+    if (page.attached || !sessionFile) return;
+    await deleteIfOutdated(await appPaths.real(sessionFile));
+  }
+
   private async engineOptions({ unused, npuDevices, ...options }: ReplOptions): Promise<ChatOptions> {
-    const { appPaths } = this;
+    const { appPaths } = this.context;
     const real = (path: string) => (path ? appPaths.real(path) : '');
     return {
       ...options,

@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { appendFile, mkdir, open, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { LlamaContextSequence, Token } from 'node-llama-cpp';
-import { rename } from '../shared/rename.ts';
+import { OUTDATED } from '../../ports/LlamaCpp.ts';
+import { renameNow } from '../shared/rename.ts';
 import type { ModelFile } from './models.ts';
 
 /** Digits of the number at the end of the file, which is the length of the line before it. */
@@ -85,6 +87,14 @@ export const isStateWanted = (file: string): Promise<boolean> =>
     () => false,
   );
 
+/** Nobody goes on with this chat. */
+export async function deleteIfOutdated(file: string): Promise<void> {
+  const mark = `${file}${OUTDATED}`;
+  if (!(await isStateWanted(mark))) return;
+  await rm(file, { force: true });
+  await rm(mark, { force: true });
+}
+
 async function removeOldest(folder: string, newest: string): Promise<void> {
   const names = await readdir(folder);
   const files = await Promise.all(
@@ -121,10 +131,10 @@ export async function storeState(
     const closing: ClosingLine = { kind: CLOSING, stateSize: size, fingerprint, tokens };
     const line = JSON.stringify(closing);
     await appendFile(temporary, `\n${line}\n${String(Buffer.byteLength(line)).padStart(LENGTH_DIGITS, '0')}`);
-    // Writing a large state takes seconds.
-    if (mustExist && !(await isStateWanted(file))) return;
     await mkdir(dirname(file), { recursive: true });
-    await rename(temporary, file);
+    // Writing a large state takes seconds. Nothing may come between these two.
+    if (mustExist && !existsSync(file)) return;
+    renameNow(temporary, file);
     await removeOldest(dirname(file), file);
   } finally {
     await rm(temporary, { force: true });

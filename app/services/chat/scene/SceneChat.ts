@@ -74,6 +74,7 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     if (!line) return true;
     const message = writeLine(line.characterId, text);
     const changed = { message, displayMsg: message };
+    this.forgetLine(line);
     core.change(key, changed);
     await core.saver.saveNow({ ...line, ...changed });
     void this.restartAfterChange(line);
@@ -89,6 +90,7 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
       await core.untilReplied();
       const line = core.find(key);
       if (!line) return;
+      this.forgetLine(line);
       await core.delete(line);
       await this.restartAfterChange(line);
     });
@@ -164,10 +166,14 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     await core.engine.startRepl();
   }
 
+  /** Before the line is changed or deleted: the page may be closed at any moment. */
+  private forgetLine({ unsent }: ChatMessage): void {
+    if (!unsent) void this.core.engine.forgetChanged();
+  }
+
   /** The engine reads the scene again after a change in a line that it knows. */
   private async restartAfterChange(line: ChatMessage): Promise<void> {
     const { core } = this;
-    if (!line.unsent) void core.engine.forgetChanged();
     await core.untilReplied();
     // The model may have read the line meanwhile.
     if ((core.find(line.key) ?? line).unsent) return;

@@ -235,6 +235,24 @@ test('the engine restarts after a change in a line that it has read', async () =
   expect(await stored(params)).toEqual(lines());
 });
 
+test('the engine is to forget a line before that is changed or deleted: the page may be closed in between', async () => {
+  const params = await writeTavern();
+  const { chat, state, usersTurn } = await open(params);
+  await chat.sendMessage('It rains', 'narrator');
+  await chat.sendMessage('', idsOf(params)[0]);
+  await usersTurn();
+  const mark = vi.spyOn(phone.files, 'writeText');
+  const keyOf = () => state().entries.at(-1)?.key ?? '';
+  const update = vi.spyOn(database, 'updateChatHistoryMessage');
+  await chat.saveMessageEdit(keyOf(), 'It snows');
+  expect(mark).toHaveBeenCalledBefore(update);
+  await usersTurn();
+  mark.mockClear();
+  const remove = vi.spyOn(database, 'deleteChatHistoryById');
+  await chat.deleteChatMsg(keyOf());
+  expect(mark).toHaveBeenCalledBefore(remove);
+});
+
 test('a line that is deleted while the model writes disappears after the turn', async () => {
   const params = await writeTavern();
   const [, boris] = idsOf(params);

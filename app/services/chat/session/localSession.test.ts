@@ -25,6 +25,7 @@ let device: Device;
 
 async function turnOn(): Promise<void> {
   device = await startDevice(folder);
+  device.page.attach();
   connectPhone({ ...withoutPage(), ...device.ports });
   vi.spyOn(Database, 'getInstance').mockResolvedValue(new Database(await Database.initDB()));
 }
@@ -84,6 +85,7 @@ test('a chat with a local model continues after every kind of interruption', asy
 
   // The page was away for a moment: its chat loops have ended.
   device.page.detach();
+  device.page.attach();
   expect(await answerTo(session, 'What is my name?')).toBe('Your name is Tom.');
   expect(session.store.getState().entries).toHaveLength(6);
 
@@ -161,7 +163,7 @@ test("what was edited out of the newest reply is in no state of the engine, and 
   await vi.waitFor(async () => expect(await phone.files.exists(file)).toBe(false));
 });
 
-test('what was deleted leaves the state of the engine also when the page is closed before the chat has reloaded', async () => {
+test('what was deleted leaves the state of the engine also when the page is gone before the chat has reloaded', async () => {
   vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
   const files = async () => (await phone.files.list(SESSIONS_LOCAL_FILE_PATH_BASE)).map(({ name }) => name);
   const session = await open();
@@ -176,6 +178,13 @@ test('what was deleted leaves the state of the engine also when the page is clos
 
   const again = await open();
   await vi.waitFor(async () => expect(await files()).toEqual([params.sessionId]));
+  await answerTo(again, 'My name is Tom');
+  await again.deleteMessage(again.store.getState().entries.at(-1)?.key ?? '');
+  expect(await files()).toContain(`${params.sessionId}.outdated`);
+  // Nobody opens the app again for a long time.
+  device.page.detach();
+  await vi.waitFor(async () => expect(await files()).toEqual([]));
+  device.page.attach();
   await again.close();
   vi.mocked(phone.alerts.show).mockRestore();
 });

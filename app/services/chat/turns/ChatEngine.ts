@@ -1,6 +1,6 @@
+import { OUTDATED } from '../../../../phone/ports/LlamaCpp.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import type { SamplerPreset } from '../../../models/User.ts';
-import { OUTDATED } from '../../engines/clearLLMCaches.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { ChatService } from '../ChatService.ts';

@@ -52,7 +52,7 @@ export const ASSISTANT_DRAFT = 'assistant';
 
 /** For chats and characters that are deleted. */
 export async function deleteDrafts(...owners: string[]): Promise<void> {
-  for (const key of owners.flatMap(draftKeys)) await phone.store.remove(key);
+  await Promise.all(owners.flatMap(draftKeys).map((key) => phone.store.remove(key)));
 }
 
 /** What the user has typed in a chat and not sent yet, with all that belongs to it. */
