@@ -41,15 +41,20 @@ test('a page that another one replaces waits for its last saves, and rests meanw
   device.tell({ kind: 'hello', ports: ['store'], version: '1' });
   await opened;
   const store = connection.port('store');
-  // An earlier call may take longer, and isn't waited for.
-  store.get('slow').catch(() => {});
+  // Such a call may take long, and isn't waited for.
+  connection
+    .port('LlamaCpp')
+    .accelerators()
+    .catch(() => {});
+  const begun = store.set('draft', 'Go');
   connection.on('leaving', async () => {
+    await begun;
     await store.set('draft', 'Good');
     await store.set('draft', 'Good night');
   });
 
   device.tell({ kind: 'replaced' });
-  for (const words of ['Good', 'Good night']) {
+  for (const words of ['Go', 'Good', 'Good night']) {
     await vi.waitFor(() => expect(device.calls.at(-1)?.args).toEqual(['draft', words]));
     await new Promise((resolve) => setTimeout(resolve, 50));
     expect(connection.state).toBe('connected');

@@ -9,8 +9,8 @@ import { reloadWindow } from './largeScreen.ts';
 const RETRY_MS = [100, 300, 1000];
 /** A window that is closing still receives events. Only after this delay an event counts as delivered. */
 const HEARD_AFTER_MS = 300;
-/** The app repeats failed calls to these ports until they succeed: they hold messages and unsent text. */
-const RETRIED_PORTS = ['store', 'database'];
+/** They hold messages and unsent text. The app repeats failed calls to them until they succeed. */
+const SAVING_PORTS = ['store', 'database'];
 
 /**
  * "visiting": another site opened this page, and the user hasn't confirmed it yet. "refused": the device accepts none of
@@ -36,9 +36,9 @@ export class Connection extends Emitter<{
   private version: string | undefined;
   private tries = 0;
   private isReplaced = false;
-  /** Calls since then: the app's last saves. */
-  private readonly saves: Promise<unknown>[] = [];
-  /** A call to one of `RETRIED_PORTS` has failed since the connection was lost. */
+  /** Unanswered calls to `SAVING_PORTS`, and all since another page has taken over. */
+  private readonly saves = new Set<Promise<unknown>>();
+  /** A call to one of `SAVING_PORTS` has failed since the connection was lost. */
   private hasUnsavedData = false;
 
   /** Resolves with the names of the device's ports once it answers. */
@@ -109,15 +109,18 @@ export class Connection extends Emitter<{
 
   private async call(port: string, operation: string, args: unknown[]): Promise<unknown> {
     if (this.state !== 'connected') {
-      this.hasUnsavedData ||= RETRIED_PORTS.includes(port);
+      this.hasUnsavedData ||= SAVING_PORTS.includes(port);
       throw new Error(NO_ANSWER);
     }
     let release = () => {};
     const answer = this.calls.add((id) => {
       release = this.endpoint.send({ kind: 'call', id, port, operation, args });
     });
-    if (this.isReplaced) this.saves.push(answer);
-    return answer.finally(release);
+    if (this.isReplaced || SAVING_PORTS.includes(port)) this.saves.add(answer);
+    return answer.finally(() => {
+      this.saves.delete(answer);
+      release();
+    });
   }
 
   private listen(port: string, event: string, listener: Listener<unknown>): () => void {
@@ -219,11 +222,10 @@ export class Connection extends Emitter<{
   private async leave(): Promise<void> {
     this.isReplaced = true;
     this.emit('leaving', undefined);
-    await nextTask();
-    while (this.saves.length) {
-      await Promise.allSettled(this.saves.splice(0));
+    do {
+      await Promise.allSettled(this.saves);
       await nextTask();
-    }
+    } while (this.saves.size);
   }
 
   private handleClose(): void {

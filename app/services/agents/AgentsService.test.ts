@@ -813,6 +813,14 @@ test('A call for a message with a document is carried out once, whatever was don
   for (const { notice } of scheduled) await phone.notices.cancel(notice.id);
 });
 
+test('A message with a document gives up what was stopped before it', async () => {
+  const service = await open([], ['set-alarm']);
+  // There is no reply, as the user has stopped it.
+  expect((await say(service, 'Set an alarm for tomorrow at 7')).output).toContain('set-alarm');
+  await service.passOver('What does this say?', context());
+  expect((await say(service, 'It is a bill.', { is_output: true })).results).toEqual([]);
+});
+
 test('An agent that reacts to replies answers one of them in a turn, and none because of a date or a voice', async () => {
   const reply = (regex: string, exclusivity: Exclusivity = 'OR') => ({
     type: 'on_regex',

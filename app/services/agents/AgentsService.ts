@@ -192,10 +192,10 @@ export class AgentsService {
     return { ...context, originalInput, startAtToolIndex: 0, shortTermMemory, hostAnswers, doneBefore };
   }
 
-  /** For a message that the model alone reads: its calls aren't those for the message before. */
+  /** For a message on which no agent acts. It begins all the same: what the model calls for it belongs to no earlier one. */
   async passOver(text: string, context: AgentExecutionContext): Promise<ToolResult[]> {
     await this.beginMessage(text, context);
-    const { open } = this.reader;
+    const open = this.reader.takeOpen(text);
     if (open) await changeDone(context, { wish: keepWish(open) });
     const output = await describeUnservedWish(text, this.agents, !this.agentIds);
     return output ? [{ output }] : [];

@@ -56,26 +56,27 @@ export async function requestWithConsent<Answer>(
   const isExpected = !context.isCalled && (isOwn || hostOf(String(template)) === host || isNamedByUser(host, context));
   if (!isExpected) await askForHost(host, address, sent, context);
   const guest = context.agent?.isImported ? context.agent : undefined;
-  const asked = guest ? `${guest.id} ${host}` : host;
-  if (allowedHomeHosts.has(asked)) return request(false);
-  const isTrusted = isOwn || (guest ? await isOwnServer(asked) : isWrittenByUser(address, context));
+  if (!guest && allowedHomeHosts.has(host)) return request(false);
+  /** What the user allows or refuses. */
+  const wanted = guest ? `${guest.id} ${host}` : host;
+  const isTrusted = isOwn || (guest ? await isOwnServer(wanted) : isWrittenByUser(address, context));
   try {
     return await request(isTrusted ? 'from outside' : true);
   } catch (error) {
     // After a redirect it isn't the host of the address. A server's own words may be in other errors.
     const home = /^(\S+) lies in your home network$/.exec(messageOf(error))?.[1];
     if (!home) throw error;
-    const isRefused = guest && (await context.hostAnswers?.get(asked)) === false;
+    const isRefused = guest && (await context.hostAnswers?.get(wanted)) === false;
     if (!isRefused && (await mayOpenHome(address, home, guest))) {
       // Another host may lead to a different device the next time.
       if (home === host) {
-        if (guest) await rememberOwnServer(asked);
+        if (guest) await rememberOwnServer(wanted);
         else allowedHomeHosts.add(host);
       }
       return request(false);
     }
     if (isExpected && !guest) throw error;
-    context.hostAnswers?.set(asked, Promise.resolve(false));
+    context.hostAnswers?.set(wanted, Promise.resolve(false));
     throw refusalOf(home);
   }
 }

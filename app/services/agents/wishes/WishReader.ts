@@ -124,7 +124,8 @@ export class WishReader {
     return triggered.sort((a, b) => scoreOf(b.agent) - scoreOf(a.agent));
   }
 
-  private takeOpen(text: string): Wish | null {
+  /** The wish that is still open when this message comes. */
+  takeOpen(text: string): Wish | null {
     const isStopped = this.open?.call && !this.open.call.hasAsked;
     // Without a reply the user has stopped it, or the message wasn't sent.
     const open = isStopped ? this.open?.earlier : this.open;

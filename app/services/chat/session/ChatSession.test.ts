@@ -1164,12 +1164,14 @@ test('agent results lead to ten replies at most, and "Stop" ends the chain', asy
       if (runs > 10) await new Promise((resolve) => abortSignal?.addEventListener('abort', resolve));
       return [{ output: 'x'.repeat(200_000) }];
     },
+    markUndone: (text) => `${text} It wasn't done.`,
     dispose() {},
   };
   standIn({ AgentsService: { createInstance: async () => agents } });
   const session = await open(await newChat());
   await say(session, 'Hello');
   expect([runs, texts(session).length]).toEqual([10, 12]);
+  expect(texts(session).filter((text) => text.endsWith("It wasn't done."))).toEqual([texts(session).at(-1)]);
   // A result leaves room for the question.
   expect(asked().at(-1)?.length).toBeLessThan(50_000);
   await session.sendMessage('Again');

@@ -70,7 +70,7 @@ const newReply = (key: string, text = ''): Reply => ({
 export class Replies {
   recalledMemory: RecalledMemory | null = null;
   referenceText: string | null = null;
-  /** The engine's last reply was only spoken: the engine knows more than the chat shows. */
+  /** The chat doesn't show the engine's last reply: it was only spoken, or has no words. The one on show stands before it. */
   isEngineAhead = false;
   private reply: Reply | undefined;
   /** Results of earlier turns: their songs aren't opened again. */
@@ -203,10 +203,11 @@ export class Replies {
     const { streaming, entries } = core.state;
     this.reply = undefined;
     if (!reply) return;
-    this.isEngineAhead = !streaming && reply.text !== '';
+    const isShown = reply.text.slice(reply.start).trim() !== '' || imgPath !== null;
+    this.isEngineAhead = streaming ? !isShown && !reply.earlier && reply.followUps > 0 : reply.text !== '';
     if (!streaming) return;
-    core.lastReply = reply.text;
-    if (!reply.text.slice(reply.start).trim() && !imgPath) {
+    if (!this.isEngineAhead) core.lastReply = reply.text;
+    if (!isShown) {
       // Its call has failed.
       if (reply.hasWords && !reply.earlier) core.saver.delete(streaming).catch(console.warn);
       if (reply.instruction && !core.state.instruction) core.set({ instruction: reply.instruction });
@@ -280,7 +281,11 @@ export class Replies {
   private async askAgents(reply: Reply, text: string): Promise<ToolResult | undefined | 'turn continues'> {
     const { core } = this;
     const { agents } = core.helpers;
-    if (!agents || reply.followUps === MAX_FOLLOW_UPS) return undefined;
+    if (!agents) return undefined;
+    if (reply.followUps === MAX_FOLLOW_UPS) {
+      this.markUndone();
+      return undefined;
+    }
     const context = {
       ...buildAgentContext(core, true),
       isRegenerated: isNewVersion(reply),

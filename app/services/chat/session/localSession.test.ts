@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Device } from '../../../../phone/device/device.ts';
 import { withoutPage } from '../../../../phone/device/shared/withoutPage.ts';
 import { connectPhone, phone } from '../../../../phone/ports/phone.ts';
+import { standIn } from '../../../../tests/support/standIn.ts';
 import { startDevice } from '../../../../tests/support/testDevice.ts';
 import { LLAMACPP_LOG_PATH, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
@@ -224,4 +225,28 @@ test('the engine cache of a chat that is deleted while open is deleted too', asy
     expect(await phone.files.exists(`${SESSIONS_LOCAL_FILE_PATH_BASE}/${params.sessionId}`)).toBe(false),
   );
   await again.close();
+});
+
+test("a reply without words behind an agent's result doesn't double the one before it, nor keep its edited words", async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValueOnce(['AgentsAppScreen']);
+  const nothing = { output: 'It is done.', grammar: 'root ::= ""' };
+  const run = async (text: string) => (text === 'Snow is white.' ? [nothing] : []);
+  standIn({
+    AgentsService: {
+      createInstance: async () => ({ getSystemPrompt: () => '', getGrammar: () => null, run, dispose() {} }),
+    },
+  });
+  const session = await open('wordless');
+  const send = vi.spyOn(phone.LlamaCpp, 'repl_send_msg');
+  const start = vi.spyOn(phone.LlamaCpp, 'repl_start');
+  expect(await answerTo(session, 'What colour is snow?')).toBe('Snow is white.');
+  expect(await answerTo(session, 'What colour is snow?')).toBe('Snow is white.');
+  expect(send.mock.calls.map(([text]) => text).join()).not.toContain('white');
+  expect(start).not.toHaveBeenCalled();
+
+  await session.saveMessageEdit(session.store.getState().entries[0]?.key ?? '', 'Snow is cold.');
+  await answerTo(session, 'What is the capital of France?');
+  const { prompt } = start.mock.lastCall?.[0] ?? expect.fail();
+  expect(prompt.match(/Snow is \w+/g)).toEqual(['Snow is white', 'Snow is cold']);
+  await session.close();
 });
