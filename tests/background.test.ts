@@ -101,7 +101,7 @@ it('an allowed character sends one message by itself', async () => {
   });
 });
 
-it('a background chat ends when its page was closed and the app opens anew', async () => {
+it('a background chat ends when its page is closed', async () => {
   const settings = { 'enabled-apps-setting': '["BackgroundInferenceAppScreen"]', 'start-screen': 'history' };
   await withPhone(async (call) => void (await call('store.setMany', settings)));
   const page = await app.openPage();
@@ -110,8 +110,7 @@ it('a background chat ends when its page was closed and the app opens anew', asy
   await press('Send');
   await sees('Hello! How are you today?');
   await page.close();
-  await app.openPage();
-  // Otherwise it would keep its memory, and store again at its end what is deleted from now on.
+  // Otherwise it would keep its memory, hold up the tasks, and store again at its end what is deleted from now on.
   const log = join(app.dataFolder, 'roots/caches/logs/llamacpp/last_repl.log');
   await expect.poll(() => readFile(log, 'utf8')).toContain('closed');
 });

@@ -649,6 +649,11 @@ it('runs in the background when it may, and says so while it works', async () =>
   expect(await shown()).toEqual([]);
   await LlamaCpp.killReplWidget();
   await expect(LlamaCpp.repl_send_msg('Hello', 0, null, null, null, 'background')).rejects.toThrow();
+
+  // Nobody would store its replies, and the tasks would wait for its end.
+  await LlamaCpp.startReplWidget(OPTIONS, 'left');
+  device.page.detach();
+  await expect(LlamaCpp.repl_send_msg('Hello', 0, null, null, null, 'left')).rejects.toThrow();
 });
 
 it('names what it can not run', async () => {

@@ -43,9 +43,9 @@ export function createLlamaCpp(
   });
   const mayAppearOnTop = () => permissionAnswers.get('appearOnTop') ?? true;
 
-  page.on('detached', () => chats.closeAll('foreground'));
+  page.on('detached', () => chats.closeAll());
   context.onClose(async () => {
-    chats.closeAll('all');
+    chats.closeAll();
     await Promise.race([chats.allEnded(), new Promise((resolve) => setTimeout(resolve, CLOSING_MS).unref())]);
     await engine.end();
   });
@@ -61,7 +61,7 @@ export function createLlamaCpp(
       chats.start(options, run, true);
     },
     async killReplWidget() {
-      chats.closeAll('background');
+      chats.closeBackground();
     },
 
     async repl_send_msg(text, flag, grammar, mode, image, run, mustFit) {

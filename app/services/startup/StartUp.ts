@@ -92,8 +92,6 @@ export class StartUp {
       makeStartFolders(),
       phone.downloads.configure({ notices: true, group: 'Downloads', log: true }),
     ]);
-    // Background chats of an earlier page: at their end they would store again what is deleted from now on.
-    await phone.LlamaCpp.killReplWidget();
     await deleteOutdatedStates().catch((error) => console.error('A changed chat is still in a cache:', error));
     if (await finishInterruptedRestore()) await restart();
     await moveSharedDrafts().catch((error) => console.error('Drafts of an earlier version were not moved:', error));

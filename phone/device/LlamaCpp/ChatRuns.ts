@@ -15,7 +15,7 @@ import { deleteIfOutdated } from './stateFile.ts';
 
 interface ChatRun {
   name: string;
-  /** Continues without a page. */
+  /** A notice tells when it works. */
   isBackground: boolean;
   isClosed: boolean;
   /** Sends nothing if the start has failed. */
@@ -121,11 +121,12 @@ export class ChatRuns {
     void this.tell(run, { kind: 'close' });
   }
 
-  /** Closes the runs that need a page, only the background runs, or all. */
-  closeAll(which: 'foreground' | 'background' | 'all'): void {
-    for (const run of [...this.open.values()]) {
-      if (which === 'all' || run.isBackground === (which === 'background')) this.close(run);
-    }
+  closeAll(): void {
+    for (const run of [...this.open.values()]) this.close(run);
+  }
+
+  closeBackground(): void {
+    for (const run of [...this.open.values()]) if (run.isBackground) this.close(run);
   }
 
   async allEnded(): Promise<void> {
