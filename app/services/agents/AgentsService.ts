@@ -183,8 +183,8 @@ export class AgentsService {
     return awaited && !awaited.hasAsked ? markBegunCall(text, awaited.toolId) : text;
   }
 
-  markUndone(text: string): string {
-    return markUndoneCall(this.markCall(text)) ?? text;
+  markUndone(text: string, doneBefore = this.doneBefore): string {
+    return markUndoneCall(this.markCall(text), doneBefore) ?? text;
   }
 
   getAgentExecutionContext(originalInput: string, context: AgentExecutionContext): AgentRunContext {

@@ -1,7 +1,7 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
-import { askForTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
+import { askForTime, askForWantedTool, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
 import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
 import type { Agent } from '../Agent.ts';
 import { findTimeOnce } from '../findTimeOnce.ts';
@@ -85,6 +85,12 @@ export class WishReader {
       const aboutSet = await this.findAboutSet(text, intent, chosen?.at ?? text.length);
       if (aboutSet) return aboutSet;
       if (!givesUpOpen && (await this.isAboutLatest(text, chosen?.at))) return 'what is set';
+    }
+    // After "When?" the classifier takes "7:30 please" for another wish.
+    const isGuess = chosen && isOwn(chosen.agent) && chosen.at === text.length;
+    const isAsked = open?.agent.needsTime && !open.call;
+    if (isGuess && isAsked && (await saysOnlyWhen(text, true)) && !(await askForWantedTool(text))) {
+      return this.complete(open, text);
     }
     if (chosen) {
       const hasReminder = !chosen.agent.needsClockTime && OWN_REMINDER.test(text);

@@ -624,6 +624,22 @@ test.each([
   },
 );
 
+test.each(['alarm_set', 'calendar_set', 'datetime_query'] as const)(
+  'the hour that answers "When?" is no other wish, though the classifier says "%s"',
+  async (intent) => {
+    const classify = vi.spyOn(IntentClassifier.prototype, 'classify').mockResolvedValue(intent);
+    try {
+      const { hear, answer } = await openChat();
+      await hear('I have to be at the airport at 5 on Sunday, set an alarm');
+      await hear('half past three');
+      await answer('{"name": "set-alarm", "arguments": {"name": "Up"}}');
+      expect(await alarms()).toEqual([['Up', at(3, 3, 30)]]);
+    } finally {
+      classify.mockRestore();
+    }
+  },
+);
+
 test('a corrected answer to "When?" keeps the day of its wish too', async () => {
   vi.setSystemTime(at(1, 10));
   const classify = vi.spyOn(IntentClassifier.prototype, 'classify').mockResolvedValueOnce('alarm_set');

@@ -117,6 +117,6 @@ export interface AgentSource {
   passOver?(text: string, context: AgentExecutionContext): Promise<ToolResult[]>;
   /** Marks the call that a growing reply has begun, if the app waits for one. */
   markCall?(text: string): string;
-  /** Shows that the call in a reply that was stopped or broke off wasn't carried out. */
-  markUndone?(text: string): string;
+  /** Shows that the call in a reply that was stopped or broke off wasn't carried out, if it wasn't before. */
+  markUndone?(text: string, doneBefore?: AgentExecutionContext['doneBefore']): string;
 }

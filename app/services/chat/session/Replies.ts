@@ -1,7 +1,7 @@
 import { SONG_LINK_BASE } from '../../../config/services.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
 import { cutToFit } from '../context/contextRoom.ts';
-import type { InterimResult, RecalledMemory, ToolResult } from '../context/contextSources.ts';
+import type { AgentExecutionContext, InterimResult, RecalledMemory, ToolResult } from '../context/contextSources.ts';
 import { filledText } from '../context/runTool.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
@@ -72,6 +72,8 @@ export class Replies {
   referenceText: string | null = null;
   /** The chat doesn't show the engine's last reply: it was only spoken, or has no words. The one on show stands before it. */
   isEngineAhead = false;
+  /** What tools did for the same message, of which another reply was requested. */
+  doneBefore: AgentExecutionContext['doneBefore'];
   private reply: Reply | undefined;
   /** Results of earlier turns: their songs aren't opened again. */
   private earlierResults: readonly InterimResult[] = [];
@@ -84,6 +86,7 @@ export class Replies {
   /** The reply will be written into this message, which may already contain its beginning. */
   begin({ key, message }: ChatMessage, about: Pick<Reply, 'earlier' | 'instruction'>): void {
     this.reply = { ...newReply(key, message), ...about };
+    this.doneBefore = undefined;
   }
 
   /** The reply will only be spoken. */
@@ -155,10 +158,11 @@ export class Replies {
   }
 
   private markUndone(): void {
-    const { reply } = this;
+    const { reply, doneBefore } = this;
     const { agents } = this.core.helpers;
     if (!reply || !agents?.markUndone) return;
-    this.rewrite(reply, reply.text.slice(0, reply.start) + agents.markUndone(reply.text.slice(reply.start)));
+    const { text, start } = reply;
+    this.rewrite(reply, text.slice(0, start) + agents.markUndone(text.slice(start), doneBefore));
   }
 
   private get isLocal(): boolean {

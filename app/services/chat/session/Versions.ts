@@ -116,6 +116,7 @@ export class Versions {
     const question = this.core.state.entries.find(({ characterId }) => characterId === 'user');
     const request = async (service: ChatService) => {
       const done = await readDone(this.core);
+      this.replies.doneBefore = done?.tools;
       const correction = done && done.corrected === question?.timestamp ? [describeCorrection(done)] : [];
       // An engine that has started again knows the question only as it is stored.
       const documents = question && (question.documents ?? (await this.findDocuments(question)));
