@@ -821,6 +821,29 @@ test('A message with a document gives up what was stopped before it', async () =
   expect((await say(service, 'It is a bill.', { is_output: true })).results).toEqual([]);
 });
 
+test("What a model claims to have posted is asked for once more, and then the user sees that it wasn't done", async () => {
+  const said = async (method: string, ...replies: string[]) => {
+    const toolsData = [
+      { ...tool('http-request', { url: 'https://list.test', method, body: '' }), ai_decides_input: true },
+    ];
+    const triggers = [{ type: 'on_phrase', data: { phrase: 'shopping list' }, exclusivity: 'OR' as const }];
+    const service = await open([agent('shop', { triggers, toolsData })]);
+    await say(service, 'Put tea on my shopping list');
+    const cards: (string | undefined)[] = [];
+    const outputs = [];
+    for (const reply of replies) {
+      const [result] = await service.run(reply, context({ is_output: true }), (_status, _tool, items) => {
+        cards.push(...(items ?? []).map(({ snippet }) => snippet));
+      });
+      outputs.push(Boolean(result));
+    }
+    return [...outputs, ...cards];
+  };
+  expect(await said('POST', 'Sure, done!', "I've added it.")).toEqual([true, false, "It wasn't done."]);
+  expect(await said('POST', 'I lost mine yesterday.')).toEqual([false]);
+  expect(await said('GET', 'Tea is on it. Anything else?')).toEqual([false]);
+});
+
 test('An agent that reacts to replies answers one of them in a turn, and none because of a date or a voice', async () => {
   const reply = (regex: string, exclusivity: Exclusivity = 'OR') => ({
     type: 'on_regex',

@@ -46,9 +46,9 @@ import { toolNameIn } from './triggers/shouldTrigger.ts';
 import { describeUnservedWish } from './wishes/describeUnservedWish.ts';
 import { describeWhatIsSet, HOW_TO_ASK } from './wishes/describeWhatIsSet.ts';
 import { keepWish, readWish } from './wishes/keptWish.ts';
-import { notDone } from './wishes/notDone.ts';
+import { undoneCard } from './wishes/notDone.ts';
 import { isOver, joinResults, showCards, tellOfEarlier } from './wishes/sentAgain.ts';
-import { type AwaitedCall, asksUser, newCall, PATIENCE, type Wish } from './wishes/Wish.ts';
+import { type AwaitedCall, asksUser, claimsDone, newCall, PATIENCE, type Wish } from './wishes/Wish.ts';
 import { type Chosen, type Fulfillable, WishReader } from './wishes/WishReader.ts';
 
 const MAX_NAME_LENGTH = 100;
@@ -367,7 +367,9 @@ export class AgentsService {
       return [{ ...done.result, output: joinOutputs(done.result.output, onlyDid(done.toolId)) }];
     }
     if (called) return [called.result];
-    if (wish && awaited && isDeed(awaited.toolId)) return this.insist(wish, awaited, text, progress);
+    if (wish && awaited && (isDeed(awaited.toolId) || claimsDeed(wish, awaited, text))) {
+      return this.insist(wish, awaited, text, progress);
+    }
     const unknown = callIn(text, context);
     return unknown ? [{ output: describeUnknownTool(unknown.json) }] : [];
   }
@@ -394,7 +396,7 @@ export class AgentsService {
       return [{ output: hasHeardOfTool ? NOTHING_DONE : `${NOTHING_DONE}\n\n${instructCall(tool, '')}` }];
     }
     reader.open = null;
-    progress(t("It wasn't done."), tool, notDone(tool));
+    progress(t("It wasn't done."), tool, [undoneCard(tool)]);
     return [];
   }
 
@@ -493,6 +495,10 @@ const PERHAPS_A_TIME =
 const NOTHING_SET = `No alarm, timer or event is set, and nothing has changed. {{char}} should say so, and promise nothing that no tool has done. ${HOW_TO_ASK}`;
 const NOTHING_DONE =
   "Nothing has been set, written or sent yet. {{char}} should call the tool now, or tell {{user}} that it isn't done.";
+
+/** "Sure, done!" Requests to the user's own servers may only look something up, so other replies are believed. */
+const claimsDeed = ({ agent }: Wish, { toolIndex }: AwaitedCall, reply: string): boolean =>
+  Boolean(agent.tools[toolIndex]?.hasLastingEffect) && claimsDone(withoutThoughts(reply));
 
 const onlyDid = (toolId: string): string =>
   `Of {{user}}'s message only this was done: ${findToolById(toolId)?.name}. If it asks for anything else, {{char}} should say that this isn't done.`;

@@ -21,7 +21,7 @@ const hasForgottenSession = ({ status, body }: McpReply) => status === 404 || (s
 export class MCPToolCallTool extends Tool {
   protected readonly errorPrefix = 'MCPToolCallTool';
   /** Nobody knows which tools only look something up. */
-  protected override readonly hasLastingEffect = true;
+  override readonly hasLastingEffect = true;
   /** Used for the whole chat, unless the server ends it. */
   private mcpSessionId: string | undefined;
   /** Name of the last called tool. */

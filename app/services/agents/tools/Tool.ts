@@ -48,7 +48,7 @@ export abstract class Tool implements ITool {
   readonly parameters: Record<string, unknown>;
   protected abstract readonly errorPrefix: string;
   /** True for tools such as alarms: another reply to the same message doesn't run them again. */
-  protected readonly hasLastingEffect: boolean = false;
+  readonly hasLastingEffect: boolean = false;
 
   constructor({ toolId, ai_decides_input, parameters }: ITool) {
     const entry = findToolById(toolId);

@@ -60,7 +60,9 @@ const CLAIMS = [
   /已(?:经)?(?:为您|为你|帮您|帮你)?(?:设|定|创建|添加|保存|发送|记)|(?:设|定|加|记|存|发|弄)好了|还(?:有|需要)(?:什么|其他|别的)/,
 ];
 
-export const asksUser = (reply: string): boolean => /[?？؟]/.test(reply) && !CLAIMS.some((claim) => claim.test(reply));
+export const claimsDone = (reply: string): boolean => CLAIMS.some((claim) => claim.test(reply));
+
+export const asksUser = (reply: string): boolean => /[?？؟]/.test(reply) && !claimsDone(reply);
 
 /** "Never mind", in English and the languages of the interface. Not "don't forget it". */
 const GIVES_UP =

@@ -4,9 +4,11 @@ import { translateError } from '../../utils/alerts.ts';
 import type { ITool } from '../tools/ITool.ts';
 import { isDeed } from '../tools/TOOLS.ts';
 
-/** Tells the user what wasn't set, written or sent, whatever the model claims. Null for other tools. */
-export function notDone({ toolId, name, icon }: ITool, error?: unknown): InterimResult[] | null {
-  if (!isDeed(toolId)) return null;
+export function undoneCard({ name, icon }: Pick<ITool, 'name' | 'icon'>, error?: unknown): InterimResult {
   const note = error === undefined ? undefined : translateError(error);
-  return [{ title: t(name), snippet: t("It wasn't done."), note, icon }];
+  return { title: t(name), snippet: t("It wasn't done."), note, icon };
 }
+
+/** Tells the user what wasn't set, written or sent, whatever the model claims. Null for other tools. */
+export const notDone = (tool: ITool, error?: unknown): InterimResult[] | null =>
+  isDeed(tool.toolId) ? [undoneCard(tool, error)] : null;

@@ -23,7 +23,7 @@ const NOT_SURE =
 
 export class CreateEventTool extends Tool {
   protected readonly errorPrefix = 'CreateEventTool';
-  protected override readonly hasLastingEffect = true;
+  override readonly hasLastingEffect = true;
 
   protected async run(step: ToolStep): Promise<ToolResult> {
     const { parameters, context, progress } = step;

@@ -11,7 +11,7 @@ const NEEDED = "'note_name' and 'note_content' parameters";
 
 export class CreateNoteTool extends Tool {
   protected readonly errorPrefix = 'CreateNoteTool';
-  protected override readonly hasLastingEffect = true;
+  override readonly hasLastingEffect = true;
 
   protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
     const content = this.requireText(parameters.note_content, NEEDED).trim();

@@ -21,7 +21,7 @@ const OFTEN =
 
 export class SetAlarmTool extends Tool {
   protected readonly errorPrefix = 'SetAlarmTool';
-  protected override readonly hasLastingEffect = true;
+  override readonly hasLastingEffect = true;
 
   protected async run({ parameters, trigger, context, progress }: ToolStep): Promise<ToolResult> {
     progress(t('Creating new alarm...'));

@@ -9,7 +9,7 @@ import { requireExactAlarms } from './requireExactAlarms.ts';
 
 export class SetTimerTool extends Tool {
   protected readonly errorPrefix = 'SetTimerTool';
-  protected override readonly hasLastingEffect = true;
+  override readonly hasLastingEffect = true;
 
   protected async run({ trigger, context, progress }: ToolStep): Promise<ToolResult> {
     progress(t('Setting timer...'));

@@ -34,7 +34,7 @@ function isJson(text: string): boolean {
 
 export class HTTPRequestTool extends Tool {
   protected readonly errorPrefix = 'HTTPRequestTool';
-  protected override readonly hasLastingEffect = !/^(get|head)?$/i.test(textOf(this.parameters.method));
+  override readonly hasLastingEffect = !/^(get|head)?$/i.test(textOf(this.parameters.method));
 
   protected async run(step: ToolStep): Promise<ToolResult> {
     const { parameters, context, progress } = step;
