@@ -75,3 +75,17 @@ it('can be played with keyboard and screen reader, and goes on after a reload', 
   await square('a3').waitFor();
   expect(await square('a3').getAttribute('aria-label')).toBe('a3, white pawn');
 });
+
+it('at a zoom of 200 % all pieces can be reached, and the words of the opponent stay whole', async () => {
+  const { page } = app;
+  await page.setViewportSize({ width: 206, height: 458 });
+  expect((await page.getByText('Game on! You first!').boundingBox())?.width).toBeGreaterThan(60);
+  await page.mouse.move(30, 150);
+  await page.mouse.wheel(0, 400);
+  const talk = await page.getByRole('button', { name: 'Send Message' }).boundingBox();
+  const bottom = async () => {
+    const { y = 0, height = 0 } = (await square('h1').boundingBox()) ?? {};
+    return y + height;
+  };
+  await expect.poll(bottom).toBeLessThan(talk?.y ?? 0);
+});

@@ -59,9 +59,9 @@ const styles = StyleSheet.create({
     transitionProperty: 'transform, visibility',
     transitionDuration: '300ms',
   },
-  // The buttons are below the title.
-  lines: { flexWrap: 'wrap', justifyContent: 'flex-end' },
-  line: { flexBasis: '100%' },
+  // The buttons are below a title that would be cut beside them.
+  lines: { left: space.s, right: space.s, columnGap: space.xs, flexWrap: 'wrap', justifyContent: 'flex-end' },
+  line: { flexGrow: 1 },
   away: { transform: [{ translateY: -150 }], visibility: 'hidden' },
   title: {
     flexShrink: 1,

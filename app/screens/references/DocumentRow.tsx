@@ -5,7 +5,7 @@ import { Icon } from '../../../design/Icon.tsx';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour, radius, space } from '../../../design/theme.ts';
+import { colour, radius, roomForText, space, textRow } from '../../../design/theme.ts';
 import { DocumentPicture } from '../../components/references/DocumentPicture.tsx';
 import { useAnnouncedSteps } from '../../components/text/useAnnouncedSteps.ts';
 import { t } from '../../i18n/translation.ts';
@@ -99,12 +99,11 @@ const styles = StyleSheet.create({
   // Keeps names in right-to-left scripts next to the picture.
   words: { flex: 1, alignItems: 'flex-start', gap: 1 },
   actions: {
-    flexDirection: 'row',
-    alignItems: 'center',
+    ...textRow,
     paddingLeft: SIDE + 42 + space.m,
     paddingRight: space.xs,
     // Over the button that floats at the foot.
     scrollMarginBottom: 110,
   },
-  quality: { flex: 1, justifyContent: 'center', minHeight: 44 },
+  quality: { ...roomForText(), justifyContent: 'center', minHeight: 44 },
 });

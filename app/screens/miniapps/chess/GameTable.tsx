@@ -1,8 +1,9 @@
 import { useState } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
 import { IconButton } from '../../../../design/IconButton.tsx';
 import { colour, elevation, glyphOnFill, space } from '../../../../design/theme.ts';
+import { useIsNarrow } from '../../../components/layout/useIsNarrow.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { ChessGame } from '../../../services/chess/ChessGame.ts';
@@ -21,6 +22,7 @@ const HEADER = 90;
 /** The opponent, the board and the list of moves. */
 export function GameTable({ game, opponent }: { game: ChessGame; opponent: Character }) {
   const { width, height } = useWindowDimensions();
+  const isNarrow = useIsNarrow();
   const { rows, isThinking } = useStore(game.state);
   const [isWriting, setWriting] = useState(false);
   const isTurned = width > height && height - OTHERS < SMALLEST;
@@ -38,9 +40,10 @@ export function GameTable({ game, opponent }: { game: ChessGame; opponent: Chara
       {notation}
     </View>
   );
+  const parts = isTurned ? [board, beside] : [player, board, notation];
   return (
     <View style={[styles.table, isTurned && styles.turned]}>
-      {isTurned ? [board, beside] : [player, board, notation]}
+      {isNarrow && !isTurned ? <ScrollView contentContainerStyle={styles.long}>{parts}</ScrollView> : parts}
       <View style={styles.corner}>
         <IconButton
           icon="ph:chat-circle-dots-fill"
@@ -64,6 +67,8 @@ const styles = StyleSheet.create({
   table: { flex: 1, gap: space.l, paddingTop: space.l },
   turned: { flexDirection: 'row', paddingTop: space.s, paddingLeft: space.xl },
   beside: { flex: 1, gap: space.l },
+  // At a zoom of 200 % the board can be scrolled to a place above the round button.
+  long: { gap: space.l, paddingBottom: 100 },
   corner: { position: 'absolute', right: space.xl, bottom: 28 },
   talk: { width: 60, height: 60, backgroundColor: colour.primary, ...elevation.float, ...glyphOnFill },
 });

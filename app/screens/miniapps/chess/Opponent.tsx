@@ -3,11 +3,17 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Text } from '../../../../design/Text.tsx';
 import { boardColours, colour, elevation, fadeEdges, onPicture, radius, space } from '../../../../design/theme.ts';
+import { useIsNarrow } from '../../../components/layout/useIsNarrow.ts';
 import { Portrait } from '../../../components/pictures/Portrait.tsx';
 import { useAnnouncement } from '../../../components/text/useAnnouncement.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { GREETING, type OpponentChat } from '../../../services/chess/OpponentChat.ts';
+
+/** The portrait leaves room for the speech at a zoom of 200 %. */
+const NARROW = 56;
+/** Height of the longest speech. It scrolls. */
+const SPEECH = 150;
 
 interface Props {
   character: Character;
@@ -21,6 +27,7 @@ export function Opponent({ character, opponentChat, isThinking }: Props) {
   const { speech, isBusy } = useStore(opponentChat.state);
   // Announced only once, when the message is complete.
   useAnnouncement(!isBusy, speech);
+  const isNarrow = useIsNarrow();
   const box = useRef<ScrollView>(null);
   useEffect(() => {
     if (isBusy) box.current?.scrollTo({ y: 0, animated: false });
@@ -29,8 +36,13 @@ export function Opponent({ character, opponentChat, isThinking }: Props) {
   useEffect(() => box.current?.scrollToEnd({ animated: false }), [speech]);
   return (
     <View style={styles.player}>
-      <View style={styles.person}>
-        <Portrait source={character.imageName} name={character.charCard.data.name} size={120} ring />
+      <View style={[styles.person, isNarrow && styles.narrow]}>
+        <Portrait
+          source={character.imageName}
+          name={character.charCard.data.name}
+          size={isNarrow ? NARROW : 120}
+          ring
+        />
         <Text as="strong" aria-live="polite" style={[onPicture, styles.thinking]}>
           {isThinking ? t('Thinking...') : ' '}
         </Text>
@@ -49,10 +61,12 @@ export function Opponent({ character, opponentChat, isThinking }: Props) {
 const styles = StyleSheet.create({
   player: { flexDirection: 'row', alignItems: 'flex-start', gap: space.l, paddingHorizontal: space.xl },
   person: { alignItems: 'center', gap: space.s },
+  // As high as the longest speech, so that the board stays where it is.
+  narrow: { width: NARROW, height: SPEECH },
   thinking: { color: colour.secondaryText },
   speech: {
     flex: 1,
-    maxHeight: 150,
+    maxHeight: SPEECH,
     borderRadius: radius.l,
     borderTopLeftRadius: 6,
     backgroundColor: boardColours.speech,
