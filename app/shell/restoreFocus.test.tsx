@@ -14,8 +14,9 @@ test('who writes on while a field is built anew presses nothing, and is in the f
   await vi.waitFor(() => expect(document.activeElement).toBe(button));
   vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
   const press = (key: string) =>
-    button.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
   expect([press('a'), press(' ')]).toEqual([true, false]);
   place.innerHTML = '<textarea></textarea>';
   await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('TEXTAREA'));
+  expect(press(' ')).toBe(true);
 });

@@ -75,9 +75,10 @@ export function restoreLostFocus(): void {
       const age = event.target === successor?.element ? performance.now() - successor.since : Number.POSITIVE_INFINITY;
       // Somebody writes on in a field that is being built anew. A space must not press the button that stands in for it.
       const isText = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
-      const isForField = isText && missed?.element.matches(FIELD) && !(event.target as Element).matches(FIELD);
+      const isInField = (event.target as Element).matches(FIELD);
+      const isForField = isText && !isInField && missed?.element.matches(FIELD);
       if (!isForField || age > REBUILT_WITHIN_MS) missed = undefined;
-      const isPress = event.key === 'Enter' || event.key === ' ';
+      const isPress = event.key === 'Enter' || (event.key === ' ' && !isInField);
       if (!isPress || age > (missed ? REBUILT_WITHIN_MS : IGNORE_KEYS_MS)) return;
       event.preventDefault();
       event.stopPropagation();

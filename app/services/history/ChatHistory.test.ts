@@ -185,15 +185,26 @@ test('with a chat its messages, engine cache and scheduled messages are deleted'
   expect([await phone.notices.scheduled(), await TaskMgrService.getFailedTaskIds()]).toEqual([[], []]);
 });
 
-test('a chat is listed until its memories are deleted, if the user wants that too', async () => {
+test('a chat is listed until its memories are deleted, if the user wants that too, and none stays', async () => {
   await store('s', 1);
   await history.reInit();
-  const forgetChats = vi.fn().mockRejectedValueOnce(new Error('The page was closed')).mockResolvedValue(undefined);
+  let memories = ['old'];
+  const forgetChats = vi.fn(async () => {
+    memories = [];
+  });
+  forgetChats.mockRejectedValueOnce(new Error('The page was closed'));
   standIn({ LongTermMemoryService: { forgetChats } });
   await history.deleteChatHistory(entry('Last words of s'), true).catch(() => {});
   expect(await messagesOf('s')).toEqual(['Last words of s']);
+
+  // A reply ends while the chat is deleted.
+  const remove = database.deleteChat.bind(database);
+  vi.spyOn(database, 'deleteChat').mockImplementationOnce((...values) => {
+    memories.push('new');
+    return remove(...values);
+  });
   await history.deleteChatHistory(entry('Last words of s'), true);
-  expect([await messagesOf('s'), forgetChats.mock.calls]).toEqual([[], [['s'], ['s']]]);
+  expect([await messagesOf('s'), memories]).toEqual([[], []]);
 });
 
 test('when the page is closed while a chat is deleted, neither its draft nor what its engine has read stays', async () => {

@@ -90,13 +90,16 @@ export class ChatHistory {
 
   /** `withMemories`: also deletes what characters remember of it. */
   async deleteChatHistory({ sessionId }: DrawerEntry, withMemories = false): Promise<void> {
+    const memories = withMemories ? await loadSubsystem('LongTermMemoryService') : undefined;
     // First: if the page is closed meanwhile, the chat is still listed.
-    if (withMemories) await (await loadSubsystem('LongTermMemoryService')).forgetChats(sessionId);
+    await memories?.forgetChats(sessionId);
     // Together with its unread messages.
     await deleteChat(
       sessionId,
       this.unreadEntries().filter((unread) => unread.sessionId === sessionId),
     );
+    // Again: a reply may have ended meanwhile, and become a new memory.
+    await memories?.forgetChats(sessionId);
     this.reading = leaveOut(this.reading, sessionId);
     this.store.setState(({ entries }) => ({ entries: entries.filter((other) => other.sessionId !== sessionId) }));
     // The running load may still contain the deleted chat.

@@ -101,9 +101,12 @@ export class DataActions {
     const answer = await askToDelete('Warning', question);
     if (!answer) return;
     const clear = async () => {
+      const forget = async () => answer === 'chat and memories' && LongTermMemoryService.forgetChats();
       // First: if the page is closed meanwhile, the chats are still there.
-      if (answer === 'chat and memories') await LongTermMemoryService.forgetChats();
+      await forget();
       await UserService.clearChatHistory();
+      // Again: a reply may have ended meanwhile, and become a new memory.
+      await forget();
     };
     await this.clear('history', clear, () => deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined));
   }
