@@ -75,7 +75,7 @@ export function restoreLostFocus(): void {
       const age = event.target === successor?.element ? performance.now() - successor.since : Number.POSITIVE_INFINITY;
       // Somebody writes on in a field that is being built anew. A space must not press the button that stands in for it.
       const isText = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
-      const isInField = (event.target as Element).matches(FIELD);
+      const isInField = event.target instanceof Element && event.target.matches(FIELD);
       const isForField = isText && !isInField && missed?.element.matches(FIELD);
       if (!isForField || age > REBUILT_WITHIN_MS) missed = undefined;
       const isPress = event.key === 'Enter' || (event.key === ' ' && !isInField);
