@@ -159,7 +159,8 @@ it('ten lines are written, changed and cut off, and are in order after a power f
   await edit('Three.', 'Four.');
   await edit('Did you see that?', 'Who moved it?');
   await act('You are alone.', 'Delete');
-  await button('Delete').click();
+  // The history may be loaded by now, and has such buttons too.
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await isUsersTurn();
 
   await write('Anna', 'Nobody.');
