@@ -43,7 +43,10 @@ export function createLlamaCpp(
   });
   const mayAppearOnTop = () => permissionAnswers.get('appearOnTop') ?? true;
 
-  page.on('detached', () => chats.closeAll());
+  page.on('detached', () => {
+    chats.closeAll();
+    chats.forgetOutdated().catch(console.error);
+  });
   context.onClose(async () => {
     chats.closeAll();
     await Promise.race([chats.allEnded(), new Promise((resolve) => setTimeout(resolve, CLOSING_MS).unref())]);

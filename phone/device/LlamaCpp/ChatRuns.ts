@@ -36,6 +36,8 @@ export class ChatRuns {
   private readonly open = new Map<string, ChatRun>();
   /** Runs that are closed but may still be writing their session file. */
   private readonly ending = new Set<Promise<void>>();
+  /** Session files of runs that have ended. An open page may still go on with them. */
+  private readonly left = new Set<string>();
   private latest?: ChatRun;
 
   constructor(
@@ -70,7 +72,7 @@ export class ChatRuns {
       ended: launched
         .then(({ answer }) => answer)
         .catch(fail)
-        .then(() => this.forgetOutdated(options))
+        .then(() => this.leave(options))
         .catch(console.error),
       awaited: [],
     };
@@ -133,11 +135,16 @@ export class ChatRuns {
     await Promise.all(this.ending);
   }
 
-  /** The page was closed after messages had been changed or deleted, and before the chat had gone on without them. */
-  private async forgetOutdated({ sessionFile }: ReplOptions): Promise<void> {
-    const { appPaths, page } = this.context;
-    if (page.attached || !sessionFile) return;
-    await deleteIfOutdated(await appPaths.real(sessionFile));
+  /** For when the page is gone: messages may have been changed or deleted, and the chat hasn't gone on without them. */
+  async forgetOutdated(): Promise<void> {
+    const files = [...this.left];
+    this.left.clear();
+    for (const file of files) await deleteIfOutdated(await this.context.appPaths.real(file));
+  }
+
+  private async leave({ sessionFile }: ReplOptions): Promise<void> {
+    if (sessionFile) this.left.add(sessionFile);
+    if (!this.context.page.attached) await this.forgetOutdated();
   }
 
   private async engineOptions({ unused, npuDevices, ...options }: ReplOptions): Promise<ChatOptions> {

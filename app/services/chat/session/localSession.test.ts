@@ -177,16 +177,22 @@ test('what was deleted leaves the state of the engine also when the page is gone
   await deleteOutdatedStates();
   expect(await files()).toEqual([]);
 
-  const again = await open();
-  await vi.waitFor(async () => expect(await files()).toEqual([params.sessionId]));
-  await answerTo(again, 'My name is Tom');
-  await again.deleteMessage(again.store.getState().entries.at(-1)?.key ?? '');
-  expect(await files()).toContain(`${params.sessionId}.outdated`);
-  // Nobody opens the app again for a long time.
-  device.page.detach();
-  await vi.waitFor(async () => expect(await files()).toEqual([]));
-  device.page.attach();
-  await again.close();
+  // Nobody opens the app again for a long time. The engine may have ended before the page is gone.
+  for (const endsFirst of [false, true]) {
+    const again = await open();
+    await vi.waitFor(async () => expect(await files()).toEqual([params.sessionId]));
+    await answerTo(again, 'My name is Tom');
+    await again.deleteMessage(again.store.getState().entries.at(-1)?.key ?? '');
+    expect(await files()).toContain(`${params.sessionId}.outdated`);
+    if (endsFirst) {
+      await again.close();
+      await vi.waitFor(async () => expect(await phone.files.readText(log)).toContain('closed'));
+    }
+    device.page.detach();
+    await vi.waitFor(async () => expect(await files()).toEqual([]));
+    device.page.attach();
+    await again.close();
+  }
   vi.mocked(phone.alerts.show).mockRestore();
 });
 
