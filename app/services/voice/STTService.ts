@@ -224,6 +224,8 @@ export class STTService {
         if (!isTemporary) {
           this.partialSpeechRecognised = false;
           this.hasFailed = true;
+          this.shouldContinueRecognition = false;
+          this.isStarted = false;
           if (this.isAsked) tell('STT Error', message);
           this.events.emit('failure', { isRefusal: false });
         } else if (this.partialSpeechRecognised) end('');

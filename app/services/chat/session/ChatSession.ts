@@ -255,7 +255,6 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     await super.close();
     deleteUnusedChatImages(dropped).catch(console.warn);
     collectMemories(core, true);
-    await versions.updateMemories();
   }
 
   protected async start(): Promise<void> {

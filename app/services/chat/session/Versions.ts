@@ -7,7 +7,6 @@ import { continueOnFailure } from '../turns/continueOnFailure.ts';
 import { findInDocuments, readSentWith } from './attachedDocuments.ts';
 import type { ChatSessionState, Version } from './ChatSessionState.ts';
 import { deleteUnusedChatImages } from './chatImages.ts';
-import { rememberVersion } from './chatMemories.ts';
 import { passControlToVeyra } from './passControl.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
@@ -84,7 +83,6 @@ export class Versions {
     const dropped = this.picturesOfOthers();
     core.set({ entries: [entry, ...older], alternatives: [], chosenPage: 0 });
     const saved = core.saver.saveNow(entry);
-    rememberVersion(core, newest, entry);
     saved.then(() => deleteUnusedChatImages(dropped)).catch(console.warn);
   }
 
@@ -96,13 +94,6 @@ export class Versions {
     const { imgPath: kept } = versionOnShow(state, newest);
     const pictures = [newest, ...state.alternatives].map(({ imgPath }) => imgPath);
     return pictures.filter((imgPath): imgPath is string => imgPath !== null && imgPath !== kept);
-  }
-
-  /** When the chat closes: memories keep the version that is shown. */
-  async updateMemories(): Promise<void> {
-    const { core } = this;
-    const [newest] = core.state.entries;
-    if (newest) await rememberVersion(core, newest, { ...newest, ...versionOnShow(core.state, newest) });
   }
 
   async regenerate(): Promise<void> {

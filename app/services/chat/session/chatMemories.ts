@@ -1,30 +1,6 @@
 import { loadSubsystem } from '../../subsystems.ts';
 import { exchangeTasksSoon } from '../../tasks/exchangeTasksSoon.ts';
-import type { ChatMessage } from '../turns/ChatState.ts';
 import type { SessionCore } from './SessionCore.ts';
-
-type Changed = Pick<ChatMessage, 'timestamp' | 'message' | 'complete'> & { newText?: string };
-
-/** After messages were changed or deleted. Memories contain what is stored. */
-export async function correctMemories(core: SessionCore, messages: readonly Changed[]): Promise<void> {
-  dropPrepared(core);
-  const memories = await loadSubsystem('LongTermMemoryService');
-  const remembered = messages.map((message) => ({ ...message, ...message.complete }));
-  await memories.forgetMessages(core.sessionId, remembered);
-}
-
-/** After another version of a reply was chosen. */
-export async function rememberVersion(core: SessionCore, before: Changed, after: Changed): Promise<void> {
-  const { message: newText } = after.complete ?? after;
-  const { message } = before.complete ?? before;
-  if (message === newText) return;
-  try {
-    const memories = await loadSubsystem('LongTermMemoryService');
-    await memories.forgetMessages(core.sessionId, [{ ...before, message, newText }], true);
-  } catch (error) {
-    console.warn('A memory keeps the earlier version of a reply:', error);
-  }
-}
 
 /** What the character has prepared to write may be about something that has changed since. */
 export function dropPrepared({ params }: SessionCore): void {

@@ -27,7 +27,7 @@ export class LinkImport {
     }
     this.state.setState({ isOpen: false });
     await this.library.whileBusy('Extracting text from the webpage...', async (signal) => {
-      const html = await phone.pages.read(link, { signal, publicOnly: 'from outside' }).catch((error) => {
+      const html = await phone.pages.read(link, { signal }).catch((error) => {
         if (signal.aborted) return;
         throw messageOf(error).endsWith(FILE_ERROR) ? new Error(t(FILE_HELP)) : error;
       });

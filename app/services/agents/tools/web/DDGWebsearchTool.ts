@@ -26,7 +26,7 @@ export class DDGWebsearchTool extends Tool {
     progress(t('Searching DuckDuckGo...'));
     const address = `${SEARCH_ENGINE_URL}/?q=${encodeURIComponent(query)}&va=e&ia=web`;
     const html = await withinAMinute(context.abortSignal, (signal) =>
-      this.scrapeWebpage(address, { signal, until: ENOUGH_RESULTS, publicOnly: 'from outside' }),
+      this.scrapeWebpage(address, { signal, until: ENOUGH_RESULTS }),
     );
     const found = await askHtml('findSearchResults', { html, base: SEARCH_ENGINE_URL });
     // Instead of results it may ask whether a person is searching.
