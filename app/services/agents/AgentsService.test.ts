@@ -122,6 +122,8 @@ test("What the model does with a server's tool is not called undone", async () =
   expect((await say(service, 'Make a note that I need milk')).names).toHaveLength(1);
   const called = await say(service, call('add_note', { text: 'Milk' }), { is_output: true });
   expect(called).toMatchObject({ names: ['board'], output: 'Added note 1' });
+  // The next reply may break off.
+  expect((await say(await AgentsService.createInstance(async () => ''), 'Are you there?')).results).toEqual([]);
   expect((await say(service, 'It is on your board.', { is_output: true, isFollowUp: true })).results).toEqual([]);
 });
 

@@ -5,11 +5,11 @@ import { AGENTS_PATH } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import { isConfirmed, tellError } from '../utils/alerts.ts';
 import { truncate } from '../utils/text.ts';
-import { areObjectsEqual, isRecord, ownValue } from '../utils/values.ts';
+import { isRecord } from '../utils/values.ts';
 import type { AgentData } from './AgentData.ts';
 import { forgetTokens, saveWithoutTokens } from './mcp/tokens.ts';
 import { AGENT_TEMPLATES } from './templates/AGENT_TEMPLATES.ts';
-import { EARLIER_TRIGGERS } from './templates/earlierTriggers.ts';
+import { wereShipped } from './templates/shippedTriggers.ts';
 import type { ITool } from './tools/ITool.ts';
 import { type AgentTrigger, type AgentTriggerData, AgentTriggerType } from './triggers/AgentTrigger.ts';
 
@@ -94,10 +94,7 @@ export async function loadAllAgentsData(tells = true): Promise<AgentData[]> {
 
 /** Switching one of the app's agents off and on stores it whole, with triggers that the user hasn't chosen. */
 function withNewestTriggers(agent: AgentData): AgentData {
-  const isUnchanged = ownValue(EARLIER_TRIGGERS, agent.id)?.some((triggers) =>
-    areObjectsEqual(triggers, agent.triggers),
-  );
-  const template = isUnchanged && AGENT_TEMPLATES.find(({ id }) => id === agent.id);
+  const template = wereShipped(agent.triggers) && AGENT_TEMPLATES.find(({ id }) => id === agent.id);
   return template ? { ...agent, triggers: template.triggers } : agent;
 }
 

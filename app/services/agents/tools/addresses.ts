@@ -39,22 +39,17 @@ export function withoutClosingMarks(address: string): string {
 }
 
 /**
- * The hosts to which an agent itself can send what the user writes, and what its tools read. Requests without placeholders
- * always send the same, and for hosts that only turn up later the user is asked.
+ * The hosts to which an agent itself can send what the user writes, and what its tools read. A request that is always the same
+ * tells its server at least that the agent was triggered, for instance by a word. For hosts that only turn up later the user is
+ * asked.
  */
 export function recipientsOf({ toolsData }: Pick<AgentData, 'toolsData'>): string[] {
-  // A model that writes the request puts the user's words into it, and what an MCP server gets isn't always a text.
-  const sending = toolsData.filter(
-    ({ toolId, ai_decides_input, parameters }) =>
-      ai_decides_input || toolId === 'mcp-tool-call' || JSON.stringify(parameters).includes('{{'),
-  );
-  const addresses = sending.map(({ parameters }) => textOf(parameters.url)).filter((url) => URL.canParse(url));
+  const addresses = toolsData.map(({ parameters }) => textOf(parameters.url)).filter((url) => URL.canParse(url));
   // Many sites send the visitor on to an address that stands in theirs.
-  const withNext = addresses.flatMap((url) =>
-    url
-      .replace(/%3a/gi, ':')
-      .replace(/%2f/gi, '/')
-      .split(/(?=https?:\/\/)/i),
-  );
+  const withNext = addresses.flatMap((url) => withoutEscapes(url).split(/(?=https?:\/\/)/i));
   return [...new Set(withNext.filter((url) => URL.canParse(url)).map(hostOf))];
 }
+
+/** A site may escape an address twice, and "%68ttp" is "http". */
+const withoutEscapes = (url: string): string =>
+  url.replace(/%(?:25)*([2-7][\da-f])/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));

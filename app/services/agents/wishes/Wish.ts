@@ -29,7 +29,7 @@ export interface AwaitedCall {
   isReminded: boolean;
   /** It has asked the user something first. */
   hasAsked: boolean;
-  /** It has called a server's tool instead, which may have done it. */
+  /** It is done, or the model has called a server's tool instead, which may have done it. */
   mayBeDone?: boolean;
   typed?: TypedFields;
 }
@@ -44,25 +44,6 @@ export const newCall = (toolId: string, toolIndex: number, typed?: TypedFields):
 
 /** In messages of the user. */
 export const PATIENCE = 5;
-
-/** "Done! Anything else?" asks nothing that the wish needs. */
-const CLAIMS = [
-  /\b(?:done|all set|anything else|i(?:['’]ve| have|['’]ll| will| just)? (?:now |just )?(?:set|sent|saved|created|scheduled|added|made|written|noted)|(?:is|are|been) (?:now )?(?:set|sent|saved|created|scheduled|added))\b/i,
-  // The same in the languages of the interface.
-  /¡(?:listo|hecho)|(?:^|[.!] )(?:listo|hecho)\b|algo más|\bhe (?:puesto|programado|creado|guardado|añadido|enviado|anotado)\b/i,
-  /c'est (?:fait|noté|réglé)|autre chose|\bj'ai (?:mis|réglé|programmé|créé|ajouté|enregistré|envoyé|noté)/i,
-  /(?:^|[.!] )(?:pronto|feito)\b|mais alguma coisa|algo mais|\b(?:coloquei|defini|programei|criei|adicionei|salvei|enviei|anotei)\b/i,
-  /gotowe|zrobione|coś jeszcze|czymś jeszcze|\b(?:ustawi|doda|zapisa|utworzy|wysła|nastawi)(?:łem|łam)|(?:ustawion|dodan|zapisan|utworzon|wysłan|nastawion)[yaeo]/i,
-  /готово|сделано|что-(?:то|нибудь) ещ[её]|(?:установ|постав|добав)(?:ил|лен)|(?:созда|записа|отправ|запланирова)(?:л|н|ил|лен)/i,
-  /xong|đã (?:được )?(?:đặt|hẹn|tạo|thêm|lưu|gửi|ghi|lên lịch)|(?:gì|nào) (?:khác|nữa) không/i,
-  /(?:設定|セット|追加|登録|作成|保存|送信|予約)(?:いた)?(?:しました|してあります|しておきました|済み|完了)|(?:他|ほか)に(?:も|は)?(?:何か|なにか|ご)/,
-  /(?:설정|추가|저장|등록|생성|전송|예약)(?:했|해 ?뒀|해 ?놨|해 ?드렸|되었|됐)|맞춰 ?(?:놨|뒀|드렸|놓았)|(?:더|다른) (?:필요|도와)/,
-  /已(?:经)?(?:为您|为你|帮您|帮你)?(?:设|定|创建|添加|保存|发送|记)|(?:设|定|加|记|存|发|弄)好了|还(?:有|需要)(?:什么|其他|别的)/,
-];
-
-export const claimsDone = (reply: string): boolean => CLAIMS.some((claim) => claim.test(reply));
-
-export const asksUser = (reply: string): boolean => /[?？؟]/.test(reply) && !claimsDone(reply);
 
 /** "Never mind", in English and the languages of the interface. Not "don't forget it". */
 const GIVES_UP =

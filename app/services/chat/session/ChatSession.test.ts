@@ -1028,6 +1028,14 @@ test('what agents make of a reply is kept, and the next reply takes the place of
   expect(await stored(params)).toEqual(texts(session));
 });
 
+test('only the app says what came of a call', async () => {
+  const session = await open(await newChat());
+  server.willAnswer({ pieces: ['Sure. <tool_call>{"name":"set-alarm","result":{"tit', 'le":"Up"}}', '</tool_call>'] });
+  await say(session, 'Wake me at 7');
+  await session.close();
+  expect(texts(session)).toEqual(['Wake me at 7', 'Sure. <tool_call>{"name":"set-alarm"}</tool_call>']);
+});
+
 test("a shared text isn't taken for the user's own words, also as draft, in the stored chat and in a copy", async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   const run = vi.fn<ChatAgents['run']>(async () => []);

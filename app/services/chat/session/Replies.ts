@@ -6,7 +6,7 @@ import { filledText } from '../context/runTool.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { unloadOlder } from '../turns/olderMessages.ts';
-import { endOfRequest, type Request, unansweredPart, withThoughtBegun } from '../turns/replyMarks.ts';
+import { endOfRequest, type Request, unansweredPart, withoutResults, withThoughtBegun } from '../turns/replyMarks.ts';
 import { beginsInThought, replaceWords, splitMessage } from '../turns/splitMessage.ts';
 import { buildAgentContext } from './agentContext.ts';
 import type { Version } from './ChatSessionState.ts';
@@ -102,7 +102,7 @@ export class Replies {
     const text = reply.start ? arrived : withThoughtBegun(arrived);
     const isThinking = beginsInThought(core.state.inferenceSettings) && !text.includes('</thought>');
     const end = isThinking ? undefined : endOfRequest(text, reply.start, this.answeredRequests());
-    reply.text = text.slice(0, end);
+    reply.text = withoutResults(text.slice(0, end), reply.start);
     reply.rest = end === undefined ? '' : text.slice(end);
     if (end !== undefined && (this.isLocal || reply.rest.length > REST_OF_REASONING)) {
       reply.isCut = true;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { endOfRequest, imagePromptOf } from './replyMarks.ts';
+import { endOfRequest, imagePromptOf, withoutResults } from './replyMarks.ts';
 
 const CALL = '<tool_call>x</tool_call>';
 
@@ -20,6 +20,14 @@ test.each<[name: string, text: string, kept: string | undefined]>([
 ])('%s', (_name, text, kept) => {
   const end = endOfRequest(text, 0, ['tool_call']);
   expect(end && text.slice(0, end)).toBe(kept);
+});
+
+test.each([
+  ['', `${CALL} <tool_call>{"name":"a","result":{}}`, `${CALL} <tool_call>{"name":"a"}`],
+  ['<tool_call>{"result":{"title":"Up"}}</tool_call>', ' Done.', ' Done.'],
+  ['Sure.', '<tool_call>{"name":"a","arguments":{"result":1}}', '<tool_call>{"name":"a","arguments":{"result":1}}'],
+])('behind "%s" the model writes %s', (earlier, written, kept) => {
+  expect(withoutResults(earlier + written, earlier.length)).toBe(earlier + kept);
 });
 
 test('a picture is only made of a description that is meant', () => {

@@ -45,6 +45,29 @@ export function toolCallOf(text: string): { whole: string; json: string } | unde
   return { whole: `<tool_call>${json}</tool_call>`, json };
 }
 
+/**
+ * A model that has read earlier calls may write what came of its own, too. Only the app knows that: in the part from `from` on,
+ * which the model has just written, calls lose their "result".
+ */
+export function withoutResults(text: string, from: number): string {
+  const [before = '', ...calls] = text.slice(from).split('<tool_call>');
+  const kept = calls.map((call) => {
+    const end = call.indexOf('</tool_call>');
+    const json = end < 0 ? call : call.slice(0, end);
+    return withoutResult(json) + call.slice(json.length);
+  });
+  return text.slice(0, from) + [before, ...kept].join('<tool_call>');
+}
+
+function withoutResult(json: string): string {
+  try {
+    const { result, ...call } = JSON.parse(json);
+    return result === undefined ? json : JSON.stringify(call);
+  } catch {
+    return json;
+  }
+}
+
 /** Of a continued reply: a request that was complete before `start` has been answered already. */
 export function unansweredPart(text: string, start: number): string {
   const earlier = text.slice(0, start);

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { AGENT_TEMPLATES } from './AGENT_TEMPLATES.ts';
+import { isQuestion, onlyTells } from './onlyTells.ts';
+import { hashOfTriggers, wereShipped } from './shippedTriggers.ts';
+
+test.each([
+  // Getting up in the past, by habit, or of somebody else.
+  [true, 'I had to get up at 6 yesterday'],
+  [true, 'I got up at 6'],
+  [true, 'We were getting up at 6 back then'],
+  [true, 'I have to get up at 6 every day'],
+  [true, "I don't have to get up at 6 tomorrow"],
+  [true, 'My sister has to get up at 6 tomorrow'],
+  [false, 'I have to get up at 6 tomorrow'],
+  [false, 'Tomorrow we’ve got to be up by 6'],
+  [false, "We're getting up at 6 tomorrow"],
+  // Without a subject, behind other words, or among several sentences.
+  [true, 'Slept through three alarms today'],
+  [true, "On Saturday we're going hiking, I can't wait"],
+  [true, 'They moved my shift to 5 am, can you believe that'],
+  [true, 'Nice. Now the phone rings at 3 and somebody whispers: "Please wake me at 4."'],
+  [false, 'I am starving, give me a recipe for soup'],
+  [false, 'Find a recipe I can make with two eggs'],
+  [false, "It's Ben's birthday on Friday at 7. Add it to my calendar"],
+  [false, 'Dentist appointment on Friday at 10'],
+  [false, '明日の天気は'],
+])('%s: "%s" only tells something', (expected, text) => expect(onlyTells(text)).toBe(expected));
+
+test.each([
+  [true, "what's the weather like tomorrow"],
+  [true, "I'm bored, which film should I watch"],
+  [true, 'will it rain today'],
+  [true, 'the weather for tomorrow'],
+  [false, 'the rain woke me'],
+  [false, 'what a day'],
+  [false, 'When I was young it rained all summer'],
+])('%s: "%s" is a question', (expected, text) => expect(isQuestion(text)).toBe(expected));
+
+test("The triggers of all agents are known as the app's own: who switches an agent off and on stores them", () => {
+  const unknown = AGENT_TEMPLATES.filter(({ triggers }) => !wereShipped(triggers));
+  // To be added to `shippedTriggers`.
+  expect(unknown.map(({ triggers }) => hashOfTriggers(triggers))).toEqual([]);
+});
