@@ -1,5 +1,6 @@
 import { APP_DATA_URL_BASE, VEYRA_WEBSITE_URL } from '../config/services.ts';
 import { SDBaseType } from './SDBaseType.ts';
+import type { EngineType } from './User.ts';
 
 export { SDBaseType };
 
@@ -35,6 +36,8 @@ export interface SDModel {
   modelStatus?: string;
   /** Set at runtime, never stored: there is no version for computers. */
   isForPhones?: boolean;
+  /** Set at runtime, never stored: nobody has chosen it here, where this engine answers. It is the user's default one. */
+  defaultFor?: EngineType;
 }
 
 /** What versions of a model for different hardware have in common. */

@@ -63,6 +63,13 @@ it('is signed out once the service refuses to renew, but not while it is out of 
   expect(await signIn.hasValidCredentials()).toBe(false);
 });
 
+it('signs out also when the service can’t be told', async () => {
+  const { signIn, credentials } = await signInAt(await signInService());
+  await credentials;
+  await phoneFor('127.0.0.1:1').signOut();
+  expect([await signIn.getCredentials(), await signIn.currentUser()]).toEqual([null, null]);
+});
+
 it.each<[name: string, behaviour: object, change: Record<string, string>]>([
   ['signed by somebody else', { key: generateKeyPairSync('rsa', { modulusLength: 2048 }).privateKey }, {}],
   ['for another client', { claims: { aud: 'somebody-else' } }, {}],

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { Emitter } from '../ports/events.ts';
+import { inTurn } from '../ports/inTurn.ts';
 import type { Credentials, SignInDevice } from '../ports/signIn.ts';
 import type { Store } from '../ports/store.ts';
 import type { DeviceContext } from './context.ts';
@@ -58,12 +59,14 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
     const { refreshToken, user } = session;
     if (!refreshToken) return session.expires > Date.now() ? session : null;
     const tokens = await provider.renewed(refreshToken);
-    const current = await load();
-    // In the meantime the user has signed out, or somebody else has signed in.
-    if (current?.accessToken !== session.accessToken) return current;
-    if (tokens) return keep(tokens, user, refreshToken);
-    await store.remove(STORE_KEY);
-    return null;
+    return inTurn(STORE_KEY, async () => {
+      const current = await load();
+      // In the meantime the user has signed out, or somebody else has signed in.
+      if (current?.accessToken !== session.accessToken) return current;
+      if (tokens) return keep(tokens, user, refreshToken);
+      await store.remove(STORE_KEY);
+      return null;
+    });
   };
 
   /** The session with a valid token. Concurrent callers share one renewal, because a refresh token may work only once. */
@@ -97,6 +100,19 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
   const openWindow = async (request: { scope: string; audience: string }, current: Pending) => {
     const url = await provider.signInAddress(request, current);
     if (pending === current) events.emit('open', { url });
+  };
+
+  const endAtService = async ({ refreshToken }: Session) => {
+    const { end_session_endpoint } = await provider.facts();
+    if (end_session_endpoint) {
+      const url = new URL(end_session_endpoint);
+      signOutState = secret();
+      url.searchParams.set('state', signOutState);
+      url.searchParams.set('client_id', provider.clientId);
+      url.searchParams.set('post_logout_redirect_uri', returnAddress());
+      events.emit('open', { url: url.href });
+    }
+    if (refreshToken) await provider.revoke(refreshToken);
   };
 
   return Object.assign(events, {
@@ -139,19 +155,14 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
     },
 
     async signOut() {
-      const session = await load();
-      await store.remove(STORE_KEY);
+      const session = await inTurn(STORE_KEY, async () => {
+        const left = await load();
+        await store.remove(STORE_KEY);
+        return left;
+      });
       if (!session || !isSetUp) return;
-      const { end_session_endpoint } = await provider.facts();
-      if (end_session_endpoint) {
-        const url = new URL(end_session_endpoint);
-        signOutState = secret();
-        url.searchParams.set('state', signOutState);
-        url.searchParams.set('client_id', provider.clientId);
-        url.searchParams.set('post_logout_redirect_uri', returnAddress());
-        events.emit('open', { url: url.href });
-      }
-      if (session.refreshToken) await provider.revoke(session.refreshToken);
+      // Without a connection the user is signed out all the same.
+      await endAtService(session).catch((error) => console.warn('The sign-in service was not told:', error));
     },
 
     async hasValidCredentials() {

@@ -7,6 +7,7 @@ export interface Credentials {
 export interface SignIn {
   /** Null if the user has closed the window. A sign-in that fails says why. */
   signIn(request: { scope: string; audience: string }): Promise<Credentials | null>;
+  /** Deletes the tokens, also if the sign-in service is out of reach. */
   signOut(): Promise<void>;
   hasValidCredentials(): Promise<boolean>;
   /** `refusedToken` is renewed if it is still the current one. Null if nobody is signed in any more. */

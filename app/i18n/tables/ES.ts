@@ -2149,6 +2149,7 @@ export const ES: TranslationTable = {
   'Found {{count}} results.': 'Resultados encontrados: {{count}}.',
   'Invalid RSS feed.': 'Canal RSS no válido.',
   "It wasn't done.": 'No se ha hecho.',
+  'You will be signed out.': 'Se cerrará tu sesión.',
   'Everything that {{app}} has stored will be deleted.': 'Se eliminará todo lo que ha guardado {{app}}.',
   "Without it you can't open {{apps}}, nor what is stored there.":
     'Sin ella no podrás abrir {{apps}} ni lo que hay guardado ahí.',
@@ -2475,8 +2476,8 @@ export const ES: TranslationTable = {
   'Character name must be unique': 'El nombre del personaje no se puede repetir',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'Ningún personaje puede llamarse "User". Ve a tu perfil y cambia tu nombre.',
-  'Add your mini-apps again to see your wallpaper, colours and faces.':
-    'Vuelve a añadir tus miniapps para ver tu fondo, tus colores y las expresiones.',
+  'Add your mini-apps again: until then memories, lorebooks, wallpaper, colours and faces have no effect.':
+    'Vuelve a añadir tus miniapps: hasta entonces no tendrán efecto los recuerdos, los lorebooks, el fondo, los colores ni las expresiones.',
   'Please restart the app for the language change to take effect.': 'Reinicia la app para que cambie el idioma.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     'Es una actualización importante. Para continuar, haz una copia de seguridad y vuelve a instalar la aplicación.',

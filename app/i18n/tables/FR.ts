@@ -2155,6 +2155,7 @@ export const FR: TranslationTable = {
   'Found {{count}} results.': 'Résultats trouvés : {{count}}.',
   'Invalid RSS feed.': 'Flux RSS non valide.',
   "It wasn't done.": 'Ce n’est pas fait.',
+  'You will be signed out.': 'Ta session sera fermée.',
   'Everything that {{app}} has stored will be deleted.': 'Tout ce que {{app}} a enregistré sera supprimé.',
   "Without it you can't open {{apps}}, nor what is stored there.":
     'Sans elle, tu ne pourras plus ouvrir {{apps}}, ni ce qui y est enregistré.',
@@ -2481,8 +2482,8 @@ export const FR: TranslationTable = {
   'Character name must be unique': 'Chaque personnage doit avoir un nom différent',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'Un personnage ne peut pas s’appeler « User ». Change de nom dans ton profil.',
-  'Add your mini-apps again to see your wallpaper, colours and faces.':
-    'Ajoute de nouveau tes mini-applis pour retrouver ton fond d’écran, tes couleurs et les visages.',
+  'Add your mini-apps again: until then memories, lorebooks, wallpaper, colours and faces have no effect.':
+    'Ajoute de nouveau tes mini-applis : d’ici là, les souvenirs, les lorebooks, le fond d’écran, les couleurs et les visages restent sans effet.',
   'Please restart the app for the language change to take effect.': 'Redémarre l’appli pour changer de langue.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     "C'est une mise à jour majeure. Sauvegarde tes données et réinstalle l'application pour continuer.",

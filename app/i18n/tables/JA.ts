@@ -2139,6 +2139,7 @@ export const JA: TranslationTable = {
   'Found {{count}} results.': '{{count}}件の結果が見つかりました。',
   'Invalid RSS feed.': 'RSSフィードが正しくありません。',
   "It wasn't done.": '実行されませんでした。',
+  'You will be signed out.': 'ログアウトされます。',
   'Everything that {{app}} has stored will be deleted.': '{{app}}が保存したデータはすべて削除されます。',
   "Without it you can't open {{apps}}, nor what is stored there.":
     'これがないと、{{apps}}も、そこに保存したものも開けません。',
@@ -2460,8 +2461,8 @@ export const JA: TranslationTable = {
   'Character name must be unique': 'キャラクターの名前が重複しています',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'キャラクターの名前に「User」は使えません。プロフィールで自分の名前を変更してください。',
-  'Add your mini-apps again to see your wallpaper, colours and faces.':
-    '壁紙、色、表情を元に戻すには、ミニアプリをもう一度追加してください。',
+  'Add your mini-apps again: until then memories, lorebooks, wallpaper, colours and faces have no effect.':
+    'ミニアプリをもう一度追加してください。それまでは、記憶、ロアブック、壁紙、色、表情は反映されません。',
   'Please restart the app for the language change to take effect.': '言語の変更は、アプリを再起動すると反映されます。',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     'これはメジャーアップデートです。続けるには、バックアップを作成してアプリを再インストールしてください。',

@@ -2124,6 +2124,7 @@ export const KO: TranslationTable = {
   'Found {{count}} results.': '결과 {{count}}개를 찾았습니다.',
   'Invalid RSS feed.': 'RSS 피드가 올바르지 않아요.',
   "It wasn't done.": '실행되지 않았습니다.',
+  'You will be signed out.': '로그아웃돼요.',
   'Everything that {{app}} has stored will be deleted.': '{{app}} 앱이 저장한 모든 내용이 삭제돼요.',
   "Without it you can't open {{apps}}, nor what is stored there.":
     '이 앱이 없으면 {{apps}} 앱과 그 안에 저장된 내용을 열 수 없어요.',
@@ -2444,8 +2445,8 @@ export const KO: TranslationTable = {
   'Character name must be unique': '캐릭터 이름은 서로 달라야 해요',
   'Character cannot be named "User". Please go to your profile and change your name.':
     '캐릭터 이름으로 "User"를 쓸 수 없어요. 프로필에서 내 이름을 바꿔 주세요.',
-  'Add your mini-apps again to see your wallpaper, colours and faces.':
-    '미니 앱을 다시 추가하면 배경화면, 색상, 표정이 돌아와요.',
+  'Add your mini-apps again: until then memories, lorebooks, wallpaper, colours and faces have no effect.':
+    '미니 앱을 다시 추가하세요. 그때까지는 기억, 로어북, 배경화면, 색상, 표정이 적용되지 않아요.',
   'Please restart the app for the language change to take effect.': '언어를 적용하려면 앱을 다시 시작하세요.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     '주요 버전 업데이트예요. 계속하려면 백업한 뒤 앱을 다시 설치해 주세요.',

@@ -2139,6 +2139,7 @@ export const PL: TranslationTable = {
   'Found {{count}} results.': 'Znalezione wyniki: {{count}}.',
   'Invalid RSS feed.': 'Nieprawidłowy kanał RSS.',
   "It wasn't done.": 'Nie zostało to zrobione.',
+  'You will be signed out.': 'Nastąpi wylogowanie z konta.',
   'Everything that {{app}} has stored will be deleted.': 'Wszystko, co zapisała aplikacja {{app}}, zostanie usunięte.',
   "Without it you can't open {{apps}}, nor what is stored there.":
     'Bez niej nie otworzysz: {{apps}}, ani tego, co jest tam zapisane.',
@@ -2459,8 +2460,8 @@ export const PL: TranslationTable = {
   'Character name must be unique': 'Imiona postaci nie mogą się powtarzać',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'Postać nie może nazywać się „User”. Otwórz swój profil i zmień imię.',
-  'Add your mini-apps again to see your wallpaper, colours and faces.':
-    'Dodaj ponownie swoje miniaplikacje, aby zobaczyć tapetę, kolory i twarze.',
+  'Add your mini-apps again: until then memories, lorebooks, wallpaper, colours and faces have no effect.':
+    'Dodaj ponownie swoje miniaplikacje: do tego czasu wspomnienia, lorebooki, tapeta, kolory i twarze nie będą działać.',
   'Please restart the app for the language change to take effect.':
     'Uruchom aplikację ponownie, aby zobaczyć nowy język.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':

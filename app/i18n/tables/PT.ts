@@ -2148,6 +2148,7 @@ export const PT: TranslationTable = {
   'Found {{count}} results.': 'Resultados encontrados: {{count}}.',
   'Invalid RSS feed.': 'Feed RSS inválido.',
   "It wasn't done.": 'Isso não foi feito.',
+  'You will be signed out.': 'Você sairá da sua conta.',
   'Everything that {{app}} has stored will be deleted.': 'Tudo o que {{app}} salvou será excluído.',
   "Without it you can't open {{apps}}, nor what is stored there.":
     'Sem ele, não dá para abrir {{apps}} nem o que está salvo lá.',
@@ -2470,8 +2471,8 @@ export const PT: TranslationTable = {
   'Character name must be unique': 'O nome do personagem deve ser único',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'O personagem não pode se chamar "User". Abra seu perfil e mude seu nome.',
-  'Add your mini-apps again to see your wallpaper, colours and faces.':
-    'Adicione seus miniapps de novo para ver seu papel de parede, suas cores e os rostos.',
+  'Add your mini-apps again: until then memories, lorebooks, wallpaper, colours and faces have no effect.':
+    'Adicione seus miniapps de novo: até lá, as memórias, os lorebooks, o papel de parede, as cores e os rostos não têm efeito.',
   'Please restart the app for the language change to take effect.': 'Reinicie o app para aplicar o novo idioma.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     'Esta é uma atualização de versão principal. Faça backup e reinstale o app para continuar.',

@@ -2137,6 +2137,7 @@ export const RU: TranslationTable = {
   'Found {{count}} results.': 'Найдено результатов: {{count}}.',
   'Invalid RSS feed.': 'Неверная лента RSS.',
   "It wasn't done.": 'Это не сделано.',
+  'You will be signed out.': 'Вы выйдете из учётной записи.',
   'Everything that {{app}} has stored will be deleted.': 'Всё, что сохранило приложение «{{app}}», будет удалено.',
   "Without it you can't open {{apps}}, nor what is stored there.":
     'Без него не откроется ни «{{apps}}», ни то, что там сохранено.',
@@ -2459,8 +2460,8 @@ export const RU: TranslationTable = {
   'Character name must be unique': 'Имена персонажей не должны повторяться',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'Персонажа нельзя назвать «User». Открой профиль и смени имя.',
-  'Add your mini-apps again to see your wallpaper, colours and faces.':
-    'Добавь мини-приложения снова, и обои, цвета и лица вернутся.',
+  'Add your mini-apps again: until then memories, lorebooks, wallpaper, colours and faces have no effect.':
+    'Добавь мини-приложения снова: до этого воспоминания, лорбуки, обои, цвета и лица не действуют.',
   'Please restart the app for the language change to take effect.': 'Перезапусти приложение, чтобы язык сменился.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     'Это крупное обновление. Чтобы продолжить, создай резервную копию и переустанови приложение.',

@@ -2140,6 +2140,7 @@ export const VI: TranslationTable = {
   'Found {{count}} results.': 'Đã tìm thấy {{count}} kết quả.',
   'Invalid RSS feed.': 'Nguồn RSS không hợp lệ.',
   "It wasn't done.": 'Việc này chưa được thực hiện.',
+  'You will be signed out.': 'Bạn sẽ được đăng xuất.',
   'Everything that {{app}} has stored will be deleted.': 'Mọi thứ {{app}} đã lưu sẽ bị xóa.',
   "Without it you can't open {{apps}}, nor what is stored there.":
     'Không có ứng dụng này, bạn không mở được {{apps}} cùng những gì lưu trong đó.',
@@ -2461,8 +2462,8 @@ export const VI: TranslationTable = {
   'Character name must be unique': 'Tên nhân vật không được trùng nhau',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'Không thể đặt tên nhân vật là "User". Hãy mở hồ sơ và đổi tên của bạn.',
-  'Add your mini-apps again to see your wallpaper, colours and faces.':
-    'Hãy thêm lại các ứng dụng mini để thấy hình nền, màu sắc và gương mặt của bạn.',
+  'Add your mini-apps again: until then memories, lorebooks, wallpaper, colours and faces have no effect.':
+    'Hãy thêm lại các ứng dụng mini: cho đến lúc đó, ký ức, lorebook, hình nền, màu sắc và gương mặt chưa có tác dụng.',
   'Please restart the app for the language change to take effect.':
     'Hãy khởi động lại ứng dụng để áp dụng ngôn ngữ mới.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':

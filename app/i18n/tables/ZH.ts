@@ -2090,6 +2090,7 @@ export const ZH: TranslationTable = {
   'Found {{count}} results.': '找到 {{count}} 个结果。',
   'Invalid RSS feed.': 'RSS 源无效。',
   "It wasn't done.": '这件事没有完成。',
+  'You will be signed out.': '你将退出登录。',
   'Everything that {{app}} has stored will be deleted.': '“{{app}}”保存的所有内容都会被删除。',
   "Without it you can't open {{apps}}, nor what is stored there.":
     '没有它就无法打开“{{apps}}”，也看不到其中保存的内容。',
@@ -2401,8 +2402,8 @@ export const ZH: TranslationTable = {
   'Character name must be unique': '角色名称不能重复',
   'Character cannot be named "User". Please go to your profile and change your name.':
     '角色不能叫“User”。请到个人资料中修改你的名字。',
-  'Add your mini-apps again to see your wallpaper, colours and faces.':
-    '重新添加小程序，就能看到你的壁纸、颜色和表情。',
+  'Add your mini-apps again: until then memories, lorebooks, wallpaper, colours and faces have no effect.':
+    '请重新添加小程序：在那之前，记忆、世界书、壁纸、颜色和表情都不会生效。',
   'Please restart the app for the language change to take effect.': '请重启应用，让语言更改生效。',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     '这是一次主要版本升级。请备份并重新安装应用以继续。',

@@ -34,8 +34,6 @@ export interface CharacterCardData {
 export type CharacterType = 'assistant' | 'preset' | 'dm' | 'live2d' | 'user' | 'roleplay';
 
 export interface CharacterImgGenSettings {
-  /** The user's default model: the character has none of its own. */
-  isDefault?: boolean;
   sdModel: SDModel;
   allowSendImg: boolean;
   alwaysIncludeCharDescInImgPrompt: boolean;

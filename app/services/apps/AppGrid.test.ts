@@ -82,10 +82,12 @@ test('a mini-app with data is uninstalled only after a question', async () => {
   expect(await UserSettingsService.getEnabledApps()).toEqual(['InferenceSettingsScreen']);
 });
 
-test('the question names what needs the mini-app', async () => {
+test('the question names what is lost, and what needs the mini-app', async () => {
   const shown = await grid('DreamAppScreen', 'InferenceSettingsScreen');
   await shown.disableApp('LongTermMemoryScreen');
   expect(alerts.mock.calls[0]?.[1]).toMatch(/will be deleted\.\n\nWithout it you can't open Dream,/);
+  await shown.disableApp('VeyraCloudScreen');
+  expect(alerts.mock.calls[1]?.[1]).toBe('You will be signed out.');
 });
 
 test('a mini-app that is uninstalled while it is downloading is not installed later', async () => {

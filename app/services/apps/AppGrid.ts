@@ -150,7 +150,10 @@ export class AppGrid {
     const { tiles } = this.state.getState();
     const needing = tiles.filter(({ dependencies }) => dependencies?.includes(screen)).map((tile) => t(tile.name));
     const pieces = { app: t(name), apps: needing.join(', ') };
-    const loss = t('Everything that {{app}} has stored will be deleted.', pieces);
+    const loss =
+      screen === 'VeyraCloudScreen'
+        ? t('You will be signed out.')
+        : t('Everything that {{app}} has stored will be deleted.', pieces);
     const rest = t("Without it you can't open {{apps}}, nor what is stored there.", pieces);
     const question = needing.length ? `${loss}\n\n${rest}` : loss;
     return isConfirmed('Uninstall {{app}}?', question, { text: 'Uninstall', style: 'destructive' }, pieces);

@@ -58,7 +58,7 @@ export class CloudAccount {
   }
 
   async logout(): Promise<void> {
-    await phone.signIn.signOut().catch((error) => console.warn('The sign-out failed:', error));
+    await phone.signIn.signOut().catch(tellError);
   }
 
   /** Selects a model. From now on, chats use Veyra Cloud. */

@@ -9,12 +9,13 @@ import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell, tellError } from '../utils/alerts.ts';
 import { shownAddress } from '../utils/paths.ts';
+import { changeDefaultModel } from './defaultModel.ts';
 import { ImageGenService } from './ImageGenService.ts';
 import { ONLY_FOR_PHONES } from './ImageModels.ts';
 import { importModelArchive } from './importModelArchive.ts';
 import { completeWebUiAddress } from './webUiRequest.ts';
 
-const { CLOUD_MAY_PAINT, SD_SAVED_MODELS, SD_SELECTED_MODEL_ID } = UserSettingKey;
+const { SD_SAVED_MODELS, SD_SELECTED_MODEL_ID } = UserSettingKey;
 
 const NEEDS_UPDATE =
   'Your Stable Diffusion mini-app in Veyra needs an update before you can import safetensors! Please update it by going to your mini-apps area.';
@@ -46,8 +47,7 @@ export class DefaultImageModel {
   async selectSDModel(chosen: SDModel | null): Promise<void> {
     this.state.setState({ chosen });
     try {
-      await UserSettingsService.saveSetting(SD_SELECTED_MODEL_ID, chosen?.id);
-      await UserSettingsService.saveSetting(CLOUD_MAY_PAINT, chosen?.type === SDBaseType.SD_VEYRACLOUD);
+      await changeDefaultModel(chosen?.id ?? null);
     } catch (error) {
       tellError(error);
     }
@@ -117,7 +117,7 @@ export class DefaultImageModel {
     const saved = await UserSettingsService.getSetting(SD_SAVED_MODELS);
     const index = saved.findIndex(({ id }) => id === model.id);
     await UserSettingsService.saveSetting(SD_SAVED_MODELS, index < 0 ? [...saved, model] : saved.with(index, model));
-    await UserSettingsService.saveSetting(SD_SELECTED_MODEL_ID, model.id);
+    await changeDefaultModel(model.id);
     await this.load();
   }
 }

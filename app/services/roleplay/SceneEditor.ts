@@ -6,7 +6,7 @@ import { deleteUnusedPictures } from '../characters/unusedPictures.ts';
 import { Database } from '../database/Database.ts';
 import type { ReferenceDocument } from '../database/DBReferenceService.ts';
 import type { RoleplayScene, SceneCharacterInput } from '../database/RoleplaySceneTable.ts';
-import { findDefaultModel } from '../imagegen/generateForForm.ts';
+import { findFormModel } from '../imagegen/generateForForm.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { ask, tell, tellError } from '../utils/alerts.ts';
 import { UnsavedDraft } from '../utils/UnsavedDraft.ts';
@@ -95,7 +95,7 @@ export class SceneEditor {
       readLibrary(),
       UserSettingsService.getEnabledApps(),
       database.REFERENCES.getAllReferenceDocs(),
-      findDefaultModel(),
+      findFormModel(),
       scene ? database.findRoleplaySceneCharactersBySceneId(scene.id) : [],
     ]);
     const choose = (participantIds: readonly string[], documentIds: readonly number[]) => ({

@@ -1,6 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
-import { generateForForm } from '../imagegen/generateForForm.ts';
+import type { SDModel } from '../../models/SDModels.ts';
+import { findFormModel, generateForForm } from '../imagegen/generateForForm.ts';
 import { ImageGenService } from '../imagegen/ImageGenService.ts';
 import { tell, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
@@ -43,7 +44,7 @@ export class SceneEditorPictures {
     await editor.whileBusy(async () => {
       const phrases = await ImageGenService.extractSDPrompt(description);
       const path = await generateForForm({
-        model: imageModel,
+        readModel: () => this.readModel(),
         prompt: picture === 'image' ? `icon,${phrases}` : phrases,
         shown: { characters: describedCharacters(editor.state.getState()), others: [], story: description },
         onStatus: (imageStatus) => editor.state.setState({ imageStatus }),
@@ -52,6 +53,13 @@ export class SceneEditorPictures {
       await this.setPicture(`file://${path}`, picture);
       await phone.files.delete(path);
     });
+  }
+
+  private async readModel(): Promise<SDModel> {
+    const { state } = this.editor;
+    const imageModel = await findFormModel(state.getState().imageModel);
+    state.setState({ imageModel });
+    return imageModel;
   }
 
   /** Called when the scene has been saved with these pictures. */

@@ -47,6 +47,8 @@ export class CharacterCreator {
   private readonly draft = new UnsavedDraft(SAVED_DATA);
   private visit = new AbortController();
   private writing: AbortController | undefined;
+  /** The text in whose place the model is writing. It stays in the draft until the new one is finished. */
+  private replaced: Partial<CreatorSavedData> = {};
 
   /** Call `close` when the screen closes. */
   async open(): Promise<void> {
@@ -77,7 +79,7 @@ export class CharacterCreator {
       data: { ...data, ...change },
       nameError: change.charName === undefined ? nameError : null,
     }));
-    this.draft.save(() => this.state.getState().data);
+    this.draft.save(() => ({ ...this.state.getState().data, ...this.replaced }));
   }
 
   /** Adds a finished picture. After the screen has closed, it is added to the stored draft. */
@@ -104,13 +106,16 @@ export class CharacterCreator {
     this.writing = new AbortController();
     const signal = AbortSignal.any([this.visit.signal, this.writing.signal]);
     const before = data[text];
+    let result = before;
+    this.replaced = { [text]: before };
     this.state.setState({ isWriting: true });
     const isDone = await this.whileBusy(async () => {
       const onText = (written: string) => this.change({ [text]: before + written });
       const prompt = formatPrompt(this.state.getState(), step);
-      const written = await writeText({ engine, prompt, onText, signal });
-      if (written) this.change({ [text]: written });
+      result = (await writeText({ engine, prompt, onText, signal })) || before;
     });
+    if (!this.visit.signal.aborted) this.replaced = {};
+    this.change({ [text]: result });
     this.state.setState({ isWriting: false });
     return isDone;
   }

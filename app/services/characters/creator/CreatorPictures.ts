@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { PICKED_FILES } from '../../../config/folders.ts';
-import { SD_MODELS, type SDModel } from '../../../models/SDModels.ts';
-import { findDefaultModel, generateForForm } from '../../imagegen/generateForForm.ts';
+import type { SDModel } from '../../../models/SDModels.ts';
+import { FIRST_MODEL, findFormModel, generateForForm } from '../../imagegen/generateForForm.ts';
 import { ImageGenService } from '../../imagegen/ImageGenService.ts';
 import { tell } from '../../utils/alerts.ts';
 import { lastPart } from '../../utils/paths.ts';
@@ -15,15 +15,16 @@ export type CreatorPicture = 'imgUrl' | 'bgImgUrl';
 /** Generates pictures from the texts of a new character. */
 export class CreatorPictures {
   readonly state = createStore<{ model: SDModel; status: string }>(() => ({
-    model: SD_MODELS[0] as SDModel,
+    model: FIRST_MODEL,
     status: '',
   }));
 
   constructor(private readonly creator: CharacterCreator) {}
 
-  async load(): Promise<void> {
-    const model = await findDefaultModel();
-    if (model) this.state.setState({ model });
+  async load(): Promise<SDModel> {
+    const model = await findFormModel(this.state.getState().model);
+    this.state.setState({ model });
+    return model;
   }
 
   /** Returns true on success. */
@@ -45,7 +46,7 @@ export class CreatorPictures {
     return creator.whileBusy(async () => {
       creator.change({ [which]: null });
       const file = await generateForForm({
-        model: this.state.getState().model,
+        readModel: () => this.load(),
         prompt:
           which === 'imgUrl'
             ? looksOf(card)

@@ -78,6 +78,11 @@ test('after an error the previous text is restored, and the user can try again',
   expect(await creator.generate('description')).toBe(false);
   expect(alerts).toHaveBeenLastCalledWith('Error', expect.stringContaining('The model has written nothing.'));
   expect(dataOf(creator).charDesc).toBe('Old. ');
+  const piece = JSON.stringify({ choices: [{ index: 0, delta: { content: 'Tall and' } }] });
+  server.willAnswer({ raw: [`data: ${piece}\n\n`], breaksOff: true });
+  expect(await creator.generate('description')).toBe(false);
+  expect(alerts).toHaveBeenCalledTimes(3);
+  expect(dataOf(creator).charDesc).toBe('Old. ');
 });
 
 test("a model that doesn't continue can be stopped, and the text so far is kept", async () => {
@@ -94,6 +99,13 @@ test("a model that doesn't continue can be stopped, and the text so far is kept"
   await vi.waitFor(() => expect(dataOf(creator).charDesc).toBe('Old. Tall and'));
   creator.stop();
   expect([await endless, dataOf(creator).charDesc]).toEqual([true, 'Tall and']);
+
+  server.willAnswer({ raw: [`data: ${piece}\n\n`], staysOpen: true });
+  const left = creator.generate('description');
+  await vi.waitFor(() => expect(dataOf(creator).charDesc).toBe('Tall andTall and'));
+  await creator.close();
+  await left;
+  expect(JSON.parse((await saved()) ?? '').charDesc).toBe('Tall and');
   expect(alerts).not.toHaveBeenCalled();
 });
 

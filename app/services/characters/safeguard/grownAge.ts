@@ -1,6 +1,6 @@
 import { OTHERS, THINGS } from './minorWords.ts';
 import { findAges, type StatedAge } from './statedAge.ts';
-import { OF_OTHER, withoutName } from './whose.ts';
+import { MANY, OF_OTHER, withoutName } from './whose.ts';
 
 /** After these words an age isn't the character's, or not yet: "Her father is 45", "her boss, 45", "a pilot by 30". */
 const NOT_OWN = new RegExp(
@@ -42,8 +42,11 @@ function goesOnAboutOther(previous: string, { before }: StatedAge, name: string)
 
 /** Whether the sentences state that the character with this name is 18 or older now. */
 export const statesGrownAge = (sentences: readonly string[], name = ''): boolean =>
-  sentences.some((sentence, index) =>
-    findAges(sentence).some(
+  sentences.some((sentence, index) => {
+    const ages = findAges(sentence);
+    // Of more, each sees only a part of the sentence, whose beginning may name somebody else.
+    if (ages.length > MANY) return false;
+    return ages.some(
       (age) => !age.isYoung && isOwn(age, name) && !goesOnAboutOther(sentences[index - 1] ?? '', age, name),
-    ),
-  );
+    );
+  });

@@ -68,7 +68,7 @@ export function isMinor(card: Described): boolean {
   const sentences = [...descriptionOf(card), ...texts.flatMap(sentencesOf)];
   return (
     tagsOf(card).some((tag) => IS_CHILDS_TAG.test(tag)) ||
-    sentences.some((sentence) => hasChildsBody(sentence) || (!hasGrown && isCalledChild(sentence, name))) ||
+    sentences.some((sentence) => hasChildsBody(sentence, name) || (!hasGrown && isCalledChild(sentence, name))) ||
     sentences
       .flatMap(findAges)
       .filter(({ isYoung }) => isYoung)

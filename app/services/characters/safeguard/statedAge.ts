@@ -1,4 +1,4 @@
-import type { Place } from './whose.ts';
+import { type Place, placesOf } from './whose.ts';
 import { withDigits } from './withDigits.ts';
 
 const NUMBER = "(?<![\\p{N}'’]|\\p{N}[.,:])\\d+(?![\\p{N}'’%]|[.,:]\\d)";
@@ -67,10 +67,8 @@ export const sentencesOf = (text: string): string[] =>
 /** All ages in a sentence. */
 export function findAges(sentence: string): StatedAge[] {
   const words = withDigits(sentence);
-  return [...words.matchAll(AGE)].map(({ 0: number, index }) => {
-    const before = words.slice(0, index);
-    const after = words.slice(index + number.length);
-    const isYoung = Number(number) < (NOT_YET.test(before) ? 19 : 18) || /^ *(?:month|week|day)/i.test(after);
+  return placesOf(AGE, words).map(({ word, before, after }) => {
+    const isYoung = Number(word) < (NOT_YET.test(before) ? 19 : 18) || /^ *(?:month|week|day)/i.test(after);
     return { isYoung, before, after };
   });
 }

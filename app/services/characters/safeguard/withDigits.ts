@@ -33,9 +33,15 @@ const SMALL_IN_ENGLISH =
 const LARGE_IN_CHINESE = '[二三四五六七八九]十[一二三四五六七八九]?|十[八九]|\\p{L}?[百千万]';
 const SMALL_IN_CHINESE = '十[一二三四五六七]?|[一二两三四五六七八九]';
 
+/** No number has longer words. Without the limit, one endless word would take minutes. */
+const inWords = (pattern: string) =>
+  pattern.replaceAll('\\p{L}+', '\\p{L}{1,20}').replaceAll('\\p{L}*', '\\p{L}{0,20}');
+
 const numbers = (english: string, others: string[], chinese: string) =>
   new RegExp(
-    `(?<!\\p{L})(?:(?:${english})(?!\\p{L})|(?:${others.join('|')})${YEARS})|(?:${chinese})(?=多?[岁歲歳才代])`,
+    inWords(
+      `(?<!\\p{L})(?:(?:${english})(?!\\p{L})|(?:${others.join('|')})${YEARS})|(?:${chinese})(?=多?[岁歲歳才代])`,
+    ),
     'giu',
   );
 const IS_LARGE = numbers(LARGE_IN_ENGLISH, LARGE, LARGE_IN_CHINESE);

@@ -96,7 +96,7 @@ export class SessionCore extends ChatCore<ChatSessionState> {
 
   /** The default image model may have been changed, or turned on or off, since the chat was opened. */
   async updateImageModel(): Promise<void> {
-    const character = await withImageModel(this.params.character);
+    const character = await withImageModel(this.params.character, this.state.inferenceSettings.type);
     this.params = { ...this.params, character };
     const paints = Boolean(character.imgGenSettings);
     if (paints !== this.state.paints) this.set({ paints });

@@ -7,6 +7,7 @@ import { tell, tellError } from '../../utils/alerts.ts';
 import { DebouncedWriter } from '../../utils/DebouncedWriter.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { sleep } from '../../utils/values.ts';
+import { findDefaultModel } from '../defaultModel.ts';
 import { NOBODY } from '../GenerationRequest.ts';
 import { ImageGenService } from '../ImageGenService.ts';
 import { ImageModels } from '../ImageModels.ts';
@@ -68,6 +69,7 @@ export class PictureStudio {
       await this.models.load();
       const { isReady, selectedId } = this.state.getState();
       if (!isReady || !this.isKnown(selectedId)) await this.restore();
+      else await this.followDefault();
       if (!isReady) await this.restorePicture();
       this.state.setState({ isReady: true });
     } catch (error) {
@@ -94,6 +96,15 @@ export class PictureStudio {
     const { prompt: before } = this.state.getState();
     this.state.setState({ selectedId: model.id, form, prompt: prompt || model.defaultPrompt || before });
     await UserSettingsService.saveSetting(SD_LAST_SELECTED_MODEL_ID, model.id);
+  }
+
+  /** `changeDefaultModel` has taken away a model that was only taken over from there. */
+  private async followDefault(): Promise<void> {
+    try {
+      if (!(await UserSettingsService.getSetting(SD_LAST_SELECTED_MODEL_ID))) await this.restore();
+    } catch (error) {
+      console.warn('The image model was not read anew:', error);
+    }
   }
 
   /** It may not be in the album yet. */
@@ -178,6 +189,7 @@ export class PictureStudio {
 
   generateImage(): Promise<void> {
     return this.whileBusy(async () => {
+      await this.followDefault();
       const { selectedId, prompt } = this.state.getState();
       const model = this.models.state.getState().models.find(({ id }) => id === selectedId);
       if (!model) return tell('Error', 'Selected model {{id}} not found', { id: selectedId });
@@ -190,8 +202,9 @@ export class PictureStudio {
       try {
         await ImageGenService.emptyCache();
         const settings = this.checkNumbers();
+        const standard = await findDefaultModel();
         const picture = await ImageGenService.generateImage(
-          model,
+          standard?.id === selectedId ? standard : model,
           prompt,
           settings,
           showStatus,
@@ -210,6 +223,8 @@ export class PictureStudio {
         await phone.store.set(LAST_PICTURE, picture).catch(console.warn);
       } catch (error) {
         if (!generation.signal.aborted) await this.tellFailure(messageOf(error));
+        // The user may have turned the model off now.
+        await this.followDefault();
       } finally {
         phone.awake.release(WAKE_LOCK).catch(console.warn);
       }
