@@ -124,6 +124,19 @@ export class DBMemoryService extends Repository {
     return this.find(MEMORIES, ...ofChat(sessionId));
   }
 
+  /** Other memories of the character from the same time, of all chats. */
+  findOverlapping({ id, characterId, minTimestamp, maxTimestamp }: Memory): Promise<Memory[]> {
+    return this.find(
+      MEMORIES,
+      `WHERE SessionId NOT IN (?, ?) AND Id <> ? AND CharacterId = ? AND MaxTimestamp >= ? AND MinTimestamp <= ?`,
+      ...BY_HAND,
+      id,
+      characterId,
+      minTimestamp,
+      maxTimestamp,
+    );
+  }
+
   countMemoriesOfChat(sessionId?: string): Promise<number> {
     return this.count(...ofChat(sessionId));
   }
@@ -267,13 +280,20 @@ export class DBMemoryService extends Repository {
     return this.write('UPDATE Memories SET SummaryEmbeddingsCreated = 1 WHERE Id = ? AND Summary = ?', id, summary);
   }
 
-  /** Deletes the summary and the knowledge graph, which were made from the old text. */
-  replaceRawText(id: number, rawText: string): Promise<ResultSet[]> {
-    return this.write(
-      'UPDATE Memories SET RawText = ?, Summary = NULL, KnowledgeGraphJSON = NULL WHERE Id = ?',
-      rawText,
-      id,
-    );
+  /**
+   * In one transaction. Deletes the summaries and knowledge graphs, which were made from the old texts, and memories that
+   * have no text left, but not their vectors.
+   */
+  replaceRawTexts(memories: readonly { id: number; rawText: string }[]): Promise<ResultSet[]> {
+    const isLeft = ({ rawText }: { rawText: string }) => rawText.trim() !== '';
+    const emptied = memories.filter((memory) => !isLeft(memory)).map(({ id }) => id);
+    return this.db.batch([
+      // At once: that is five times as fast.
+      { sql: `DELETE FROM Memories ${IS_LISTED}`, values: [JSON.stringify(emptied)] },
+      ...memories
+        .filter(isLeft)
+        .map(({ id, rawText }) => MEMORIES.update(id, { rawText, summary: null, knowledgeGraphJSON: null })),
+    ]);
   }
 
   /** Only for a memory without a summary: the user may have written one meanwhile. */
@@ -302,11 +322,12 @@ export class DBMemoryService extends Repository {
   }
 
   /** To be called before vectors are deleted. */
-  unmarkVectors(condition: { id: number } | { characterId: string }): Promise<ResultSet[]> {
-    const [column, value] = 'id' in condition ? ['Id', condition.id] : ['CharacterId', condition.characterId];
+  unmarkVectors(of: { ids: readonly number[] } | { characterId: string }): Promise<ResultSet[]> {
+    const [condition, value] =
+      'ids' in of ? [IS_LISTED, JSON.stringify(of.ids)] : ['WHERE CharacterId = ?', of.characterId];
     return this.write(
-      `UPDATE Memories SET RawTextEmbeddingsCreated = 0, SummaryEmbeddingsCreated = 0 WHERE ${column} = ?`,
-      value as string | number,
+      `UPDATE Memories SET RawTextEmbeddingsCreated = 0, SummaryEmbeddingsCreated = 0 ${condition}`,
+      value,
     );
   }
 
@@ -325,11 +346,6 @@ export class DBMemoryService extends Repository {
       `DELETE FROM Memories WHERE COALESCE(RawText, '') = '' AND COALESCE(Summary, '') = ''
          AND COALESCE(KnowledgeGraphJSON, '') = ''`,
     );
-  }
-
-  /** Doesn't delete its vectors. */
-  deleteMemoryById(id: number): Promise<ResultSet[]> {
-    return this.write('DELETE FROM Memories WHERE Id = ?', id);
   }
 
   countMemories(): Promise<number> {
@@ -373,6 +389,9 @@ export class DBMemoryService extends Repository {
     return this.number(`SELECT COUNT(*) FROM Memories ${condition}`, ...values);
   }
 }
+
+/** For a JSON list of ids. */
+const IS_LISTED = 'WHERE Id IN (SELECT value FROM json_each(?))';
 
 const ofChat = (sessionId?: string): [condition: string, ...values: string[]] =>
   sessionId === undefined ? ['WHERE SessionId NOT IN (?, ?)', ...BY_HAND] : ['WHERE SessionId = ?', sessionId];

@@ -11,10 +11,10 @@ export class DatabaseDump extends Repository {
     await this.db.openSnapshot();
     try {
       let before = '{';
-      for (const [key, { name, toRecord }] of Object.entries(TABLES)) {
+      for (const [key, { name, isBackedUp, toRecord }] of Object.entries(TABLES)) {
         yield `${before}${JSON.stringify(key)}:[`;
         let between = '';
-        for await (const rows of this.rowsOf(name)) {
+        for await (const rows of this.rowsOf(name, isBackedUp)) {
           yield between + JSON.stringify(rows.map((row) => toRecord(row))).slice(1, -1);
           between = ',';
         }
@@ -26,11 +26,11 @@ export class DatabaseDump extends Repository {
     }
   }
 
-  private async *rowsOf(table: string): AsyncGenerator<Row[]> {
+  private async *rowsOf(table: string, condition: string): AsyncGenerator<Row[]> {
     let last = Number.MIN_SAFE_INTEGER;
     while (true) {
       const [found] = await this.db.readSnapshot(
-        `SELECT *, rowid AS RowId FROM ${table} WHERE rowid > ? ORDER BY rowid LIMIT ?`,
+        `SELECT *, rowid AS RowId FROM ${table} WHERE rowid > ? AND ${condition} ORDER BY rowid LIMIT ?`,
         [last, ROWS_PER_READ],
       );
       const rows = found?.rows ?? [];

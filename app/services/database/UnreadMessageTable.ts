@@ -1,5 +1,6 @@
 import type { ResultSet } from '../../../phone/ports/database.ts';
 import { defineTable } from './defineTable.ts';
+import { IS_UP_TO_DATE } from './goneMessages.ts';
 import { Repository } from './sql.ts';
 
 /** A message that a character wrote without being asked. */
@@ -24,6 +25,7 @@ export const UNREAD_MESSAGES = defineTable<UnreadMessage>({
     sessionId: 'SessionId TEXT',
   },
   addedLater: ['sessionId'],
+  isBackedUp: IS_UP_TO_DATE,
 });
 
 export class UnreadMessageTable extends Repository {

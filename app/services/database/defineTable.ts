@@ -32,6 +32,8 @@ interface Options<Entry> {
   indexes?: string[];
   /** For tables where a plain DELETE isn't enough. */
   deleteAll?: Statement[];
+  /** SQL condition for rows that belong into a backup. By default, all do. */
+  isBackedUp?: string;
   /** Whether a record of a backup is restored. By default, all are. */
   isRestored?(record: Entry): boolean;
 }
@@ -60,6 +62,7 @@ export function defineTable<Entry extends object>({ name, title, addedLater = []
       ...(options.indexes ?? []),
     ],
     addedColumns: columns.filter(({ field }) => addedLater.includes(field)).map(({ sql }) => sql),
+    isBackedUp: options.isBackedUp ?? 'TRUE',
     deleteAll: options.deleteAll ?? [{ sql: `DELETE FROM ${name}` }],
 
     toRecord(row: Row): Entry {

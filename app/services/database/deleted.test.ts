@@ -51,7 +51,7 @@ test('no file holds what was deleted or replaced, now or by an earlier version',
   }
   await database.MEMORY.insertMemory(memory('A harp'));
   for (const id of (await database.MEMORY.findIdsByCharacterId('veyra')).slice(0, 50)) {
-    await database.MEMORY.deleteMemoryById(id);
+    await database.MEMORY.replaceRawTexts([{ id, rawText: '' }]);
   }
   await database.MEMORY.insertCollected('s', 50, []);
   await database.deleteAllChats();
@@ -61,7 +61,7 @@ test('no file holds what was deleted or replaced, now or by an earlier version',
   expect(await readFiles()).toContain('harp');
 
   const [harp = 0] = await database.MEMORY.findIdsByCharacterId('veyra');
-  await database.MEMORY.replaceRawText(harp, 'A lute');
+  await database.MEMORY.replaceRawTexts([{ id: harp, rawText: 'A lute' }]);
   await vi.waitFor(async () => expect(await readFiles()).not.toContain('harp'), 4000);
   await device.close();
   await rm(folder, { recursive: true, force: true });

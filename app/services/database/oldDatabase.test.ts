@@ -47,7 +47,7 @@ test('a database made by an older version opens and keeps its rows', async () =>
   expect(message?.rows[0]).not.toHaveProperty('Unread');
 
   expect(await database.MEMORY.fts5Search('grandmother', 'veyra')).toMatchObject([{ id: 1 }]);
-  await database.MEMORY.deleteMemoryById(1);
+  await database.MEMORY.replaceRawTexts([{ id: 1, rawText: '' }]);
   expect(await database.MEMORY.fts5Search('grandmother', 'veyra')).toEqual([]);
   expect(await database.MEMORY.fts5Search('lodz', 'veyra')).toMatchObject([{ id: 2 }]);
 

@@ -10,7 +10,8 @@ export type Values = Record<string, SqlValue | undefined>;
 export function insertInto(table: string, values: Values, verb = 'INSERT'): Statement {
   const names = Object.keys(values);
   return {
-    sql: `${verb} INTO ${table} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
+    // Not VALUES: a condition may follow.
+    sql: `${verb} INTO ${table} (${names.join(', ')}) SELECT ${names.map(() => '?').join(', ')}`,
     values: bound(values),
   };
 }

@@ -11,7 +11,7 @@ import { makeStartFolders } from '../startup/storageFolders.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { ChatHistory } from './ChatHistory.ts';
 import { openStoredChat } from './openChat.ts';
-import { deleteChat, markAsRead } from './storedChats.ts';
+import { deleteChat, finishDeletions, markAsRead } from './storedChats.ts';
 
 const NOW = Date.now();
 const HOUR = 3_600_000;
@@ -223,6 +223,20 @@ test('when the page is closed while a chat is deleted, neither its draft nor wha
   await vi.waitFor(async () =>
     expect([await phone.files.exists(state), await phone.store.get(draft)]).toEqual([false, null]),
   );
+});
+
+test('after the next start nothing is left of a deleted chat, also when its agents ended later or the device was killed', async () => {
+  for (const id of ['s', 'again', 'other']) await store(id, 1);
+  for (const id of ['s', 'again']) await database.deleteChat(id, []);
+  await store('again', 0);
+  const states = ['s', 'again', 'other', 'dnd1'].map((id) => `${SESSIONS_LOCAL_FILE_PATH_BASE}/${id}`);
+  for (const state of states) await phone.files.writeText(state, 'What was said');
+  const works = ['s', 'again', 'other'].map((id) => draftKeysOf(id).doneTools);
+  for (const work of works) await phone.store.set(work, '{"text":"Call her"}');
+  await finishDeletions();
+  expect(await Promise.all(states.map((state) => phone.files.exists(state)))).toEqual([false, true, true, true]);
+  expect((await Promise.all(works.map((work) => phone.store.get(work)))).map(Boolean)).toEqual([false, true, true]);
+  expect(await database.findGoneChats()).toEqual([]);
 });
 
 test('due messages of a character are at the end of its chat, however that is opened', async () => {

@@ -20,16 +20,32 @@ export async function deleteChat(sessionId: string, unread: DrawerEntry[]): Prom
   const unreadIds = [...waiting.map(({ id }) => id), ...unread.flatMap(({ unreadMsgId }) => unreadMsgId ?? [])];
   const pictures = await database.findChatPictures(sessionId);
   const chat = await database.findChatHistoryGroupBySessionId(sessionId);
-  const logs = [sessionId, 'last_repl'].map((log) => `${LLAMACPP_LOG_PATH}${log}.log`);
-  // At once: if the page is closed in between, nobody could delete the rest any more.
+  // At once: if the page is closed in between, nobody could cancel the notices any more.
   await Promise.all([
-    ...[sessionFileOf(sessionId), ...logs].map((file) => phone.files.delete(file)),
-    deleteDrafts(sessionId),
-    cancelMessageNotices(unreadIds),
     database.deleteChat(sessionId, unreadIds),
+    cancelMessageNotices(unreadIds),
+    deleteRest(sessionId),
+    phone.files.delete(logOf('last_repl')),
   ]);
   if (chat?.characterId) await DreamService.dropPrepared(chat.characterId);
   await deleteUnusedChatImages(pictures);
+}
+
+const logOf = (name: string) => `${LLAMACPP_LOG_PATH}${name}.log`;
+
+/** What lies outside the database. */
+async function deleteRest(sessionId: string): Promise<void> {
+  const files = [sessionFileOf(sessionId), logOf(sessionId)];
+  await Promise.all([deleteDrafts(sessionId), ...files.map((file) => phone.files.delete(file))]);
+}
+
+/** At the start: the page was closed too early, or an agent has ended after its chat was deleted, and stored what it did. */
+export async function finishDeletions(): Promise<void> {
+  const database = await Database.getInstance();
+  for (const sessionId of await database.findGoneChats()) {
+    await deleteRest(sessionId);
+    await database.deleteGoneChat(sessionId);
+  }
 }
 
 export async function deleteUnread({ unreadMsgId }: DrawerEntry): Promise<void> {

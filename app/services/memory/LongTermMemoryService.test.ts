@@ -133,21 +133,22 @@ test('what is deleted in a chat is gone from what characters remember of it', as
     'Yes.',
     'Sure: never.',
     'Yes.',
-    'Ok',
+    'never.',
   ];
+  await database.insertOrUpdateChatHistoryGroup({ ...GROUP, sessionId: 'secret', characterId: VEYRA.id });
   await say('secret', said);
   await collect('secret');
   await LongTermMemoryService.runMemoryProcess(true);
-  await LongTermMemoryService.forgetMessages('secret', [
-    { timestamp: 1, message: 'My PIN is 1234.' },
-    { timestamp: 4, message: '<think>Hm</think>Of course.' },
-    { timestamp: 3, message: 'Tell nobody.', newText: 'Keep it to yourself.' },
-    { timestamp: 6, message: 'never.' },
-  ]);
+  for (const message of await database.findChatHistoryBySessionId('secret')) {
+    if ([1, 4, 8].includes(message.timestamp)) await database.deleteChatHistoryById(message.id);
+    if (message.timestamp === 3)
+      await database.updateChatHistoryMessage({ ...message, message: 'Keep it to yourself.' });
+  }
+  await LongTermMemoryService.followGone();
   const changed = { summary: null, knowledgeGraphJSON: null, rawTextEmbeddingsCreated: false };
   expect(await database.MEMORY.getAllMemories()).toMatchObject([
     { rawText: 'Veyra: I see.\nUser: Keep it to yourself.\nUser: Yes.\n', ...changed },
-    { rawText: 'User: Yes.\nVeyra: Sure: never.\nUser: Yes.\nVeyra: Ok\n', ...changed },
+    { rawText: 'User: Yes.\nVeyra: Sure: never.\nUser: Yes.\n', ...changed },
   ]);
   const [vectors] = [await phone.Vvdb.queryTopNSimilar(LTM_PATH, 'veyra_l0', new Float32Array(1024), 9)];
   expect(vectors).toEqual([]);
@@ -189,7 +190,11 @@ test('with a memory goes what the engine keeps of how the chats of its character
   const forgetting = {
     one: (memory: Memory) => LongTermMemoryService.forget(memory),
     all: () => LongTermMemoryService.forgetAllByCharacterId(VEYRA.id),
-    message: () => LongTermMemoryService.forgetMessages('chat', [{ timestamp: 2, message: '2' }]),
+    message: async () => {
+      const [, second] = await database.findChatHistoryBySessionId('chat');
+      await database.deleteChatHistoryById(second?.id ?? 0);
+      await LongTermMemoryService.followGone();
+    },
     summary: ({ id }: Memory) => LongTermMemoryService.correct(id, 'Nothing.'),
   };
   for (const folder of [BEGINNINGS, SESSIONS]) await phone.files.makeFolder(folder);

@@ -1,6 +1,6 @@
 import { Database } from '../database/Database.ts';
 import type { Memory } from '../database/DBMemoryService.ts';
-import { forgetReading, renewText } from './forget.ts';
+import { forgetReading, renewTexts } from './forget.ts';
 import { forgetTextOf } from './forgetText.ts';
 
 /** A corrected memory. The new summary is also its text, so that later changes of its chat keep it. */
@@ -19,6 +19,8 @@ export async function correct(memoryId: number, summary: string): Promise<void> 
   const marks = { rawTextEmbeddingsCreated: false, summaryEmbeddingsCreated: false };
   // The graph is built again from the new summary.
   const knowledgeGraphJSON = isSame ? memory.knowledgeGraphJSON : null;
-  await renewText(memory, () => MEMORY.updateMemory({ ...corrected, ...marks, knowledgeGraphJSON }));
+  await renewTexts(memory.characterId, [memoryId], () =>
+    MEMORY.updateMemory({ ...corrected, ...marks, knowledgeGraphJSON }),
+  );
   await (isSame ? forgetReading(memory.characterId, [memory]) : forgetTextOf(memory));
 }

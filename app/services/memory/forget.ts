@@ -17,43 +17,41 @@ import { forgetUnfinishedCluster, unfinishedClusterKey } from './unfinishedClust
 
 type OwnedMemory = Pick<Memory, 'id' | 'characterId' | 'sessionId' | 'maxTimestamp'>;
 
-/** Deletes memories with their tasks and vectors. If this is interrupted, the remaining memories only lack their vectors. */
-export async function forgetMany(memories: readonly OwnedMemory[]): Promise<void> {
+/** Deletes memories with all that was made of them. */
+export const forgetMany = (memories: readonly OwnedMemory[]): Promise<void> =>
+  replaceRawTexts(memories.map((memory) => ({ ...memory, rawText: '' })));
+
+/** Memories that have no text left are deleted. The others need new vectors, summaries and graphs. */
+export async function replaceRawTexts(memories: readonly (OwnedMemory & { rawText: string })[]): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   for (const characterId of new Set(memories.map((memory) => memory.characterId))) {
     const own = memories.filter((memory) => memory.characterId === characterId);
     const ids = own.map(({ id }) => id);
-    await removeJobs(ids);
-    await vectorsInTurn(characterId, async () => {
-      if (characterId) {
-        for (const id of ids) await MEMORY.unmarkVectors({ id });
-        await deleteVectors(characterId, ids);
-      }
-      for (const id of ids) await MEMORY.deleteMemoryById(id);
-    });
-    await removeJobs(ids);
+    await deleteStates(characterId, own);
+    await renewTexts(characterId, ids, () => MEMORY.replaceRawTexts(own));
     await forgetUnfinishedCluster(characterId, ids);
     await forgetReading(characterId, own);
   }
 }
 
-/** Replaces the text of a memory. Vectors, summary and graph must be created again. */
-export async function replaceRawText(memory: OwnedMemory, rawText: string): Promise<void> {
+/**
+ * For changes of memories' texts: deletes what was made from the old ones. That goes first, because nothing leads back to it
+ * if the page is closed after the change. Until then the memories only lack their vectors.
+ */
+export async function renewTexts(
+  characterId: string | null,
+  ids: readonly number[],
+  change: () => Promise<unknown>,
+): Promise<void> {
   const { MEMORY } = await Database.getInstance();
-  await renewText(memory, () => MEMORY.replaceRawText(memory.id, rawText));
-  await forgetUnfinishedCluster(memory.characterId, [memory.id]);
-  await forgetReading(memory.characterId, [memory]);
-}
-
-/** For changes of a memory's text: deletes what was made from the old one. */
-export async function renewText({ id, characterId }: OwnedMemory, change: () => Promise<unknown>): Promise<void> {
-  const { MEMORY } = await Database.getInstance();
+  await removeJobs(ids);
   await vectorsInTurn(characterId, async () => {
-    await MEMORY.unmarkVectors({ id });
-    if (characterId) await deleteVectors(characterId, [id]);
+    await MEMORY.unmarkVectors({ ids });
+    if (characterId) await deleteVectors(characterId, ids);
     await change();
   });
-  await removeJobs([id]);
+  // Some may have been queued meanwhile.
+  await removeJobs(ids);
 }
 
 /** Deletes the character's memories, their vectors and its impression of the user. */
@@ -85,11 +83,20 @@ async function removeJobs(memoryIds: readonly number[]): Promise<void> {
   for (const id of new Set(all.flat())) if (own.has(id)) await TaskMgrService.removeTask(id);
 }
 
+/** After memories were deleted or changed. Without `memories`, all are gone. */
+export async function forgetReading(characterId: string | null, memories?: readonly OwnedMemory[]): Promise<void> {
+  await deleteStates(characterId, memories);
+  deviceEvents.emit(
+    EVENT_TEXTS_DELETED,
+    (chat) => chat.characterId === characterId && isFromOther(chat.sessionId, memories),
+  );
+}
+
 /**
  * The engine keeps what it has read: how the character's chats begin, with the newest memory, and whole chats, with what came
- * to mind there. Quick actions have beginnings of their own. Without `memories`, all are gone.
+ * to mind there. Quick actions have beginnings of their own.
  */
-export async function forgetReading(characterId: string | null, memories?: readonly OwnedMemory[]): Promise<void> {
+async function deleteStates(characterId: string | null, memories?: readonly OwnedMemory[]): Promise<void> {
   for (const { name, path } of await filesIn(PROMPT_CACHE_LOCAL_FILE_PATH_BASE)) {
     if (name === characterId || /^QA\d/.test(name)) await phone.files.delete(path);
   }
@@ -99,10 +106,6 @@ export async function forgetReading(characterId: string | null, memories?: reado
     const isOlder = ({ maxTimestamp }: OwnedMemory) => modified >= maxTimestamp;
     if (chats.includes(name) && isFromOther(name, memories?.filter(isOlder))) await phone.files.delete(path);
   }
-  deviceEvents.emit(
-    EVENT_TEXTS_DELETED,
-    (chat) => chat.characterId === characterId && isFromOther(chat.sessionId, memories),
-  );
 }
 
 /** The words of its own memories stand in the chat itself. */

@@ -91,12 +91,14 @@ export async function deleteVectors(
   levels: readonly VectorLevel[] = LEVELS,
 ): Promise<void> {
   for (const level of levels) {
-    for (const id of memoryIds) {
+    const store = storeOf(characterId, level);
+    const deleted = memoryIds.map((id) => {
       const entries = JSON.stringify({ conversationSummaryId: String(id) });
-      await phone.Vvdb.deleteEmbeddingsByMetadata(LTM_PATH, storeOf(characterId, level), entries);
-    }
+      return phone.Vvdb.deleteEmbeddingsByMetadata(LTM_PATH, store, entries);
+    });
+    await Promise.all(deleted);
+    await phone.Vvdb.saveToDisk(LTM_PATH, store);
   }
-  for (const level of levels) await phone.Vvdb.saveToDisk(LTM_PATH, storeOf(characterId, level));
 }
 
 export async function deleteAllVectors(characterId: string): Promise<void> {

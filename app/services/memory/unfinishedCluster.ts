@@ -16,5 +16,5 @@ export const unfinishedClusterKey = (characterId: string | null, memoryId = 0) =
 
 /** Deletes the unsaved changes of deleted memories. */
 export async function forgetUnfinishedCluster(characterId: string | null, memoryIds: readonly number[]): Promise<void> {
-  for (const id of memoryIds) await phone.store.remove(unfinishedClusterKey(characterId, id));
+  await Promise.all(memoryIds.map((id) => phone.store.remove(unfinishedClusterKey(characterId, id))));
 }

@@ -32,8 +32,14 @@ const OVERWRITES =
   'Importing data from backup will overwrite all existing data, including your conversation histories, created characters, etc. Are you sure?';
 const IMPORTED = 'Import successful! Please restart the app to make sure all changes take effect.';
 /** A backup doesn't hold the list of mini-apps, because their downloads aren't part of it. */
-const APPS_ARE_MISSING = 'Add your mini-apps again to see your wallpaper, colours and faces.';
-const APPS_WITH_LOOKS: MiniAppName[] = ['WallpaperAppScreen', 'CharacterExpressionsAppScreen'];
+const APPS_ARE_MISSING =
+  'Add your mini-apps again: until then memories, lorebooks, wallpaper, colours and faces have no effect.';
+const NEEDED_APPS: MiniAppName[] = [
+  'LongTermMemoryScreen',
+  'ReferencesAppScreen',
+  'WallpaperAppScreen',
+  'CharacterExpressionsAppScreen',
+];
 const NOT_IMPORTED =
   'Unable to restore Veyra from backup. Your backup file may be corrupted. Detailed error message: {{error}}';
 const FIRST_RUN = 'Show Welcome Screen Again';
@@ -77,8 +83,8 @@ export class DataActions {
       });
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
       const apps = await UserSettingsService.getEnabledApps();
-      const hasLooks = APPS_WITH_LOOKS.every((app) => apps.includes(app));
-      const message = hasLooks ? IMPORTED : `${t(IMPORTED)}\n\n${t(APPS_ARE_MISSING)}`;
+      const hasAll = NEEDED_APPS.every((app) => apps.includes(app));
+      const message = hasAll ? IMPORTED : `${t(IMPORTED)}\n\n${t(APPS_ARE_MISSING)}`;
       await ask('Success', message, [{ text: 'Restart Now' }], { cancelable: false });
     } catch (error) {
       await ask('Error', NOT_IMPORTED, [{ text: 'OK' }], { pieces: { error } });

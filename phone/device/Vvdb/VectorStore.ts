@@ -58,13 +58,14 @@ export class VectorStore {
       ([name, value]) => [name, JSON.stringify(value)] as const,
     );
     const left = this.entries.filter(({ metadata: text }) => {
-      const members = JSON.parse(text);
-      return !wanted.every(([name, value]) => JSON.stringify(members[name]) === value);
+      // Parsing them all would take long.
+      const members = wanted.every(([, value]) => text.includes(value)) && JSON.parse(text);
+      const isWanted = members && wanted.every(([name, value]) => JSON.stringify(members[name]) === value);
+      if (isWanted) this.texts.delete(text);
+      return !isWanted;
     });
     if (left.length === this.entries.length) return;
     this.entries = left;
-    this.texts.clear();
-    for (const entry of left) this.texts.add(entry.metadata);
     this.needsNewFile = true;
   }
 

@@ -3,7 +3,7 @@ import type { Character } from '../../../models/characters/Character.ts';
 import type { Persona } from '../../../models/User.ts';
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { Database } from '../../database/Database.ts';
-import { renewText } from '../forget.ts';
+import { renewTexts } from '../forget.ts';
 import { cutWindows, linesOf, type Speakers, WINDOW_SIZE } from './cutWindows.ts';
 
 /** Runs changes of a chat and of its memories one after the other. */
@@ -52,5 +52,7 @@ async function addRest(sessionId: string, collectedUntil: number, speakers: Spea
   const all = await database.findChatHistoryBySessionId(sessionId, last.minTimestamp - 1);
   if (all.length >= 2 * WINDOW_SIZE) return;
   const rawText = `${last.rawText?.trimEnd()}\n${lines}`;
-  await renewText(last, () => database.MEMORY.extendCollected({ ...last, rawText, maxTimestamp: end }));
+  await renewTexts(last.characterId, [last.id], () =>
+    database.MEMORY.extendCollected({ ...last, rawText, maxTimestamp: end }),
+  );
 }
