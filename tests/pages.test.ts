@@ -1,5 +1,6 @@
 import { createSocket } from 'node:dgram';
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { createPages } from '../phone/device/pages.ts';
 import { phone } from '../phone/ports/phone.ts';
 import { localServer } from './support/localServer.ts';
 import { device } from './support/testDevice.ts';
@@ -95,9 +96,13 @@ it('stops immediately on request, and the next page is read', async () => {
 });
 
 it("a page with too much output doesn't affect other pages", async () => {
-  const { url } = await site({ '/': '<script>console.log("\\x01".repeat(9e7))</script>', '/next': 'text' });
-  await expect(pages.read(url)).rejects.toThrow(/ could not be read$/);
-  expect(await pages.read(`${url}/next`, { waitMs: 0 })).toContain('text');
+  const { url } = await site({ '/': '<script>console.log("\\x01".repeat(2e7))</script>', '/next': 'text' });
+  // With little memory, little output is too much.
+  vi.stubEnv('NODE_OPTIONS', '--max-old-space-size=80');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { read } = createPages(device.context);
+  await expect(read(url)).rejects.toThrow(/ could not be read$/);
+  expect(await read(`${url}/next`, { waitMs: 0 })).toContain('text');
 });
 
 it('returns the real page, even if its scripts have changed built-in functions', async () => {

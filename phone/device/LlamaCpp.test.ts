@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, readFile, rm, stat, truncate, utimes, writeFile } from 'node:fs/promises';
 import { readGgufFileInfo } from 'node-llama-cpp';
 import sharp from 'sharp';
@@ -463,6 +465,24 @@ it('answers at once with a context longer than any memory', async () => {
   expect(await chat.ask('Hello')).toBe('Hello! How are you today?');
   await chat.close();
 }, 10_000);
+
+const LIMITER = '/usr/bin/prlimit';
+it.runIf(existsSync(LIMITER))('says that memory is short, not that the model is bad', async () => {
+  const model = '/documents/long.gguf';
+  const file = await readFile('tests/fixtures/tiny-chat.gguf');
+  // Behind the key stands the kind of the value. This context needs 1.6 GB.
+  const key = 'context_length';
+  const contextSize = 2 ** 21;
+  file.writeUInt32LE(contextSize, file.indexOf(key) + key.length + 4);
+  await writeFile(await real(model), file);
+  await (await new Chat().start()).close();
+  const [id] = device.context.modelProcesses;
+  const [, size] = /VmSize:\s+(\d+)/.exec(await readFile(`/proc/${id}/status`, 'utf8')) ?? [];
+  execFileSync(LIMITER, ['--pid', String(id), `--as=${Number(size) * 1024 + 300_000_000}`]);
+  expect((await new Chat({ model, contextSize }).start()).error).toBe('std::bad_alloc');
+  process.kill(Number(id), 'SIGKILL');
+  await vi.waitFor(() => expect(device.context.modelProcesses.size).toBe(0));
+});
 
 it('says in plain words why a model can not be used, and harms no other chat', async () => {
   const other = await new Chat().start();

@@ -110,6 +110,31 @@ describe('calendar', () => {
     expect(nextStart(days, 0)).toBe(days.start);
   });
 
+  it('keeps the date of whole days when the time zone changes', async () => {
+    const { TZ } = process.env;
+    const { calendar, notices } = phone;
+    const opened = vi.fn();
+    const forget = (calendar as unknown as CalendarPageSide).on('open', opened);
+    try {
+      process.env.TZ = 'America/Los_Angeles';
+      const at = (day: number, hour = 0) => new Date(2035, 4, day, hour).getTime();
+      const recurrence = { frequency: 'daily', interval: 1, end: at(7, 23) };
+      const days = { ...event, title: 'Fair', start: at(5), end: at(5, 1), allDay: true, recurrence };
+      const id = await calendar.createEvent('veyra', days);
+      process.env.TZ = 'Asia/Tokyo';
+      await calendar.open(id);
+      expect(opened.mock.lastCall?.[0].event).toMatchObject({ start: at(5), recurrence: { end: at(7, 23) } });
+      // Sets all reminders anew.
+      await calendar.createEvent('veyra', event);
+      const reminder = (await notices.scheduled()).find(({ notice }) => notice.eventId === id);
+      expect(reminder?.at).toBe(at(5) - 5 * 60_000);
+    } finally {
+      forget();
+      if (TZ === undefined) delete process.env.TZ;
+      else process.env.TZ = TZ;
+    }
+  });
+
   it('deletes an event with its reminders, and does not remind of it again', async () => {
     const { calendar, notices } = phone;
     const id = await calendar.createEvent('veyra', { ...event, title: 'Gone', start: Date.now() + 86_400_000 });

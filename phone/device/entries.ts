@@ -39,10 +39,9 @@ export async function createEntries(context: DeviceContext): Promise<DeviceEntri
     },
     async requestHeadless(data) {
       const request = { id: randomUUID(), task: 'TextProcessingService', data } as const;
-      requests.value = [...requests.value, request];
-      await requests.save().catch((error) => {
-        forget(request.id);
-        throw error;
+      await requests.change(() => {
+        requests.value = [...requests.value, request];
+        return () => forget(request.id);
       });
       events.emit('headless', request);
     },

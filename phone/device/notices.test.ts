@@ -1,8 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, describe, expect, it, vi } from 'vitest';
 import { startDevice } from '../../tests/support/testDevice.ts';
+import type { Calendar } from '../ports/calendar.ts';
 import type { createNotices } from './notices.ts';
 
 const DAY = 86_400_000;
@@ -92,6 +93,33 @@ describe('notices', () => {
     const next: string[] = [];
     notices.on('show', ({ notice: { id } }) => next.push(id));
     await vi.waitFor(() => expect(next).toEqual(['daily']));
+  });
+
+  it('are as before when a change could not be stored', async () => {
+    useClock('2027-01-01T12:00:00');
+    const { notices, device, dataFolder } = await startNotices();
+    const shown: string[] = [];
+    notices.on('show', ({ notice: { id } }) => shown.push(id));
+    const at = Date.now() + DAY;
+    await notices.schedule({ ...notice, id: 'alarm' }, { at });
+    // Instead of a full disk: nothing can be written where a folder lies.
+    const blocked = join(dataFolder, 'state', 'notices.json.new');
+    await mkdir(blocked);
+    await expect(notices.schedule({ ...notice, id: 'alarm' }, { at: at - DAY / 2 })).rejects.toThrow();
+    await expect(notices.schedule({ ...notice, id: 'other' }, { at: at - DAY / 2 })).rejects.toThrow();
+    await expect(notices.cancel('alarm')).rejects.toThrow();
+    const event = { title: 'Tea', notes: '', start: at, end: at, allDay: false, alarms: [{ relativeOffset: 0 }] };
+    const calendar = device.ports.calendar as Calendar;
+    const id = await calendar.createEvent('veyra', event);
+    await mkdir(join(dataFolder, 'state', 'calendar.json.new'));
+    await expect(calendar.deleteEvent(id)).rejects.toThrow();
+    await calendar.open(id);
+    expect(await notices.scheduled()).toMatchObject([{ notice: { id: 'alarm' }, at }]);
+    vi.advanceTimersByTime(DAY - 1);
+    expect(shown).toEqual([]);
+    await rm(blocked, { recursive: true });
+    vi.advanceTimersByTime(1);
+    expect(shown).toEqual(['alarm']);
   });
 
   it('hand each press to the app once', async () => {

@@ -96,6 +96,19 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
   context.onClose(() => clearTimeout(timer));
   fireDue();
 
+  /** Puts the new schedule in the place of the one with this id. Without one, it only takes that away. */
+  const reschedule = (id: string, schedule?: Schedule) =>
+    saved.change(() => {
+      const before = state.schedules.filter(({ notice }) => notice.id === id);
+      const after = schedule ? [schedule] : [];
+      const swap = (old: Schedule[], next: Schedule[]) => {
+        state.schedules = [...state.schedules.filter((other) => !old.includes(other)), ...next];
+        watch();
+      };
+      swap(before, after);
+      return () => swap(after, before);
+    });
+
   return {
     on: (event, listener) => events.on(event, listener),
     async createChannel(channel) {
@@ -112,10 +125,7 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
       if (!Number.isFinite(at)) throw new Error('A notice needs a time');
       readZone();
       const named = withId(notice);
-      state.schedules = state.schedules.filter((other) => other.notice.id !== named.id);
-      state.schedules.push({ notice: named, due: repeat === 'daily' ? localTime(at) : at });
-      watch();
-      await saved.save();
+      await reschedule(named.id, { notice: named, due: repeat === 'daily' ? localTime(at) : at });
       return named.id;
     },
     async scheduled() {
@@ -129,11 +139,8 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
       if (hide(id)) await remember();
     },
     async cancel(id) {
-      const left = state.schedules.filter((schedule) => schedule.notice.id !== id);
-      const changed = left.length < state.schedules.length;
-      state.schedules = left;
-      watch();
-      if (hide(id) || changed) await saved.save();
+      hide(id);
+      await reschedule(id);
     },
     async settings() {
       return { exactAlarms: context.permissionAnswers.get('exactAlarms') ?? true };

@@ -68,8 +68,10 @@ export class ChatLoop {
       this.log.write('closed');
     } catch (error) {
       if (this.closing.signal.aborted) return;
-      this.log.write(`failed: ${textOf(error)}\n${recentErrors.join('\n')}`);
-      throw error;
+      // The next failure has its own.
+      const said = recentErrors.splice(0).join('\n');
+      this.log.write(`failed: ${textOf(error)}\n${said}`);
+      throw isMemoryFailure(error) || isMemoryFailure(said) ? new Error(OUT_OF_MEMORY) : error;
     } finally {
       await this.log.written();
     }

@@ -165,9 +165,13 @@ export class ChatRuns {
   }
 }
 
+/** The engine has crashed while it loaded a model. */
+const BROKEN_OFF =
+  'the engine can\'t read this file, or too little memory is free for it. A smaller "Context Length" needs less';
+
 function failureText(error: unknown, isLoaded: boolean): string {
   if (error instanceof EngineStopped && error.isOutOfMemory) return OUT_OF_MEMORY;
-  if (error instanceof EngineStopped && !isLoaded) return `${MODEL_FAILED}: the engine can't read this file`;
+  if (error instanceof EngineStopped && !isLoaded) return `${MODEL_FAILED}: ${BROKEN_OFF}`;
   if (error instanceof EngineStopped) return `${error.message} Open the chat again to go on.`;
   return error instanceof Error ? error.message : String(error);
 }

@@ -18,6 +18,8 @@ const OLD_KINDS: Partial<Record<number, string>> = {
   [GgufFileType.MOSTLY_Q4_0_8_8]: 'Q4_0_8_8',
 };
 
+const NO_MEMORY = /bad_alloc|out of memory|insufficient memory|failed to allocate/i;
+
 /** Explains to the user why a model could not be loaded. */
 export async function explainFailure(llama: Llama, file: string, error: unknown): Promise<string> {
   if (isMemoryFailure(error)) return OUT_OF_MEMORY;
@@ -25,7 +27,7 @@ export async function explainFailure(llama: Llama, file: string, error: unknown)
 }
 
 export function isMemoryFailure(error: unknown): boolean {
-  return error instanceof InsufficientMemoryError || /bad_alloc|out of memory/i.test(String(error));
+  return error instanceof InsufficientMemoryError || NO_MEMORY.test(String(error));
 }
 
 async function reasonOf(llama: Llama, file: string, error: unknown): Promise<string> {

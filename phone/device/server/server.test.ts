@@ -162,6 +162,14 @@ describe('the door', () => {
     expect((await spend(access.createOneTimeKey())).status).toBe(403);
   });
 
+  it('refuses a key that does not end', async () => {
+    const sending = request({ host: '127.0.0.1', port: server.port, path: '/key', method: 'POST' });
+    sending.on('error', () => {}).write('x'.repeat(2000));
+    const [{ statusCode }] = await once(sending, 'response');
+    expect(statusCode).toBe(403);
+    sending.destroy();
+  });
+
   it('never opens with an empty token, as a full disk may have left it', async () => {
     const other = await mkdtemp(join(tmpdir(), 'veyra-'));
     onTestFinished(() => rm(other, { recursive: true }));

@@ -8,6 +8,7 @@ import { signChallenge, VISIT_PATH } from '../../ports/deviceProof.ts';
 import { LIVE2D_CORE } from '../../ports/RNCubism.ts';
 import { errorText } from '../../ports/WireEndpoint.ts';
 import type { Device } from '../device.ts';
+import { readBody } from '../shared/readBody.ts';
 import { Access } from './access.ts';
 import { operationOf } from './calls.ts';
 import { BadRequest, readHeadlessRequest } from './headlessRequest.ts';
@@ -17,6 +18,8 @@ import { refuse, sendFile } from './sendFile.ts';
 import { servePages } from './servePages.ts';
 
 const LARGEST_MESSAGE = 1 << 30;
+/** Whoever sends it isn't known yet. */
+const LARGEST_KEY = 1 << 10;
 const YEAR = 'public, max-age=31536000, immutable';
 const FRESH = 'no-cache';
 
@@ -91,8 +94,8 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
 
   /** Exchanges a one-time key for the token. Only for the same user, because others may have read the key. */
   async function giveToken(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const isRedeemed = isSameUser(request.socket) && access.redeemKey(await bodyOf(request));
-    if (!isRedeemed) return refuse(response, 403);
+    const key = isSameUser(request.socket) ? await bodyOf(request, LARGEST_KEY).catch(() => '') : '';
+    if (!access.redeemKey(key)) return refuse(response, 403);
     response.setHeader('Cache-Control', 'no-store');
     response.end(access.token);
   }
@@ -233,10 +236,8 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
   };
 }
 
-async function bodyOf(request: IncomingMessage): Promise<string> {
-  const parts: Buffer[] = [];
-  for await (const part of request) parts.push(part as Buffer);
-  return Buffer.concat(parts).toString();
+async function bodyOf(request: IncomingMessage, largest = LARGEST_MESSAGE): Promise<string> {
+  return (await readBody({ body: request }, largest)).toString();
 }
 
 /**

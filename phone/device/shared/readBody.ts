@@ -1,7 +1,5 @@
-import type { Answer } from './outgoing.ts';
-
-/** Reads a whole response. Throws when it is longer than `longest`. */
-export async function readBody({ body }: Answer, longest: number): Promise<Buffer> {
+/** Reads a whole response or request. Throws when it is longer than `longest`. */
+export async function readBody({ body }: { body: AsyncIterable<Buffer> }, longest: number): Promise<Buffer> {
   const parts: Buffer[] = [];
   let size = 0;
   for await (const part of body) {

@@ -11,6 +11,8 @@ export interface SavedState<Value> {
   value: Value;
   /** Writes the current `value` if it has changed. Resolves when it is on disk. */
   save(): Promise<void>;
+  /** Makes a change and saves it. If that fails, such as on a full disk, the function that `make` returns takes it back. */
+  change(make: () => () => void): Promise<void>;
 }
 
 /** Begins anew if the file is damaged: if it is no JSON, or `isUsable` returns false or throws for it. */
@@ -38,6 +40,14 @@ export async function savedState<Value>(
   const state: SavedState<Value> = {
     value: written === undefined ? initial : await parse(file, written, initial, isUsable),
     save: () => inTurn(file, write),
+    change: (make) =>
+      inTurn(file, async () => {
+        const takeBack = make();
+        await write().catch((error) => {
+          takeBack();
+          throw error;
+        });
+      }),
   };
   context.onClose(() => inTurn(file, () => {}));
   return state;
