@@ -1,5 +1,6 @@
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../models/User.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { mayReplace } from '../utils/alerts.ts';
 import { truncate, withoutThoughts } from '../utils/text.ts';
 import type { ChatService } from './ChatService.ts';
@@ -9,9 +10,8 @@ export const CHARACTER_WRITER_SYSTEM_PROMPT =
   'You are a master roleplay scenario writer. You are particularly adept at creating unique characters with detailed descriptions and personalities.';
 
 interface Order {
-  engine: InferenceSettings;
-  /** As `formatRequest` gives it. */
-  prompt: string;
+  /** Uses `formatRequest`. */
+  promptFor: (engine: InferenceSettings) => string;
   /** Gets the text so far, without the model's thoughts: "" until it has begun. */
   onText: (text: string) => void;
   /** Returns the text so far at once, also while the model is loading. */
@@ -25,8 +25,12 @@ const written = new Set<string>();
 export const mayWriteOver = async (text: string): Promise<boolean> =>
   !text.trim() || written.has(text) || mayReplace(`“${truncate(text.trim(), 40)}”`);
 
-/** Writes one text with the user's chat model, which is released afterwards. Fails when the reply is only reasoning. */
-export async function writeText({ engine, prompt, onText, signal }: Order): Promise<string> {
+/**
+ * Writes one text with the user's chat model, which is released afterwards. Fails when the reply is only reasoning. It reads
+ * the model itself: the user may have chosen another one since the screen was opened.
+ */
+export async function writeText({ promptFor, onText, signal }: Order): Promise<string> {
+  const [engine] = await UserSettingsService.getInferenceSettings();
   let heard = '';
   const writer = getChatService({
     sessionId: crypto.randomUUID(),
@@ -44,7 +48,7 @@ export async function writeText({ engine, prompt, onText, signal }: Order): Prom
       heard += piece;
       onText(withoutThoughts(heard));
     });
-    return service.infer(prompt, null);
+    return service.infer(promptFor(engine), null);
   };
   const stopped = new Promise<string>((resolve) => {
     if (signal?.aborted) resolve('');

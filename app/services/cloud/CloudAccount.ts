@@ -58,6 +58,8 @@ export class CloudAccount {
   }
 
   async logout(): Promise<void> {
+    // The device forgets the session at once, but the service may not answer.
+    this.state.setState({ user: null });
     await phone.signIn.signOut().catch(tellError);
   }
 

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { DEFAULT_PERSONA } from '../../models/User.ts';
+import { DEFAULT_PERSONA, type InferenceSettings } from '../../models/User.ts';
 import { PLACES, pickRandomKeywords } from '../characters/creator/creatorSteps.ts';
 import { replacePromptPlaceholders } from '../chat/prompts/placeholders.ts';
 import { formatRequest } from '../chat/prompts/promptTexts.ts';
@@ -37,19 +37,20 @@ export class ScenarioWriter {
   /** Returns true if a text was written. Without a result, the previous description is restored. */
   async generateScenario(): Promise<boolean> {
     const { editor } = this;
-    const { engine, description: before } = editor.state.getState();
-    if (!engine) return false;
+    const { engine: isReady, description: before } = editor.state.getState();
+    if (!isReady) return false;
     this.writing = new AbortController();
     const { signal: closed } = editor.closing;
     const signal = AbortSignal.any([closed, this.writing.signal]);
     const show = (description: string) => editor.state.setState({ description });
     let isWritten = false;
     await editor.whileBusy(async () => {
-      const prompt = formatScenarioPrompt(this.state.getState(), editor.state.getState());
+      const [written, cast] = [this.state.getState(), editor.state.getState()];
+      const promptFor = (engine: InferenceSettings) => formatScenarioPrompt(written, { ...cast, engine });
       this.state.setState({ isWriting: true });
       try {
         const onText = (text: string) => show(text || before);
-        onText(await writeText({ engine, prompt, onText, signal }));
+        onText(await writeText({ promptFor, onText, signal }));
         isWritten = true;
       } finally {
         this.state.setState({ isWriting: false });

@@ -111,8 +111,9 @@ export class CharacterCreator {
     this.state.setState({ isWriting: true });
     const isDone = await this.whileBusy(async () => {
       const onText = (written: string) => this.change({ [text]: before + written });
-      const prompt = formatPrompt(this.state.getState(), step);
-      result = (await writeText({ engine, prompt, onText, signal })) || before;
+      const asked = this.state.getState();
+      const promptFor = (current: InferenceSettings) => formatPrompt({ ...asked, engine: current }, step);
+      result = (await writeText({ promptFor, onText, signal })) || before;
     });
     if (!this.visit.signal.aborted) this.replaced = {};
     this.change({ [text]: result });

@@ -46,6 +46,7 @@ export class Opening {
     const { core } = this;
     this.offerEngines([]);
     core.set({ inferenceSettings });
+    core.voice?.followEngine();
     const { profileImg } = core.persona;
     core.set({ userImage: profileImg ? `file://${DOCUMENTS}/${profileImg}` : null });
     try {

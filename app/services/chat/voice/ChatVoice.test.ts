@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
 import {
   alerts,
   asked,
@@ -81,6 +82,20 @@ test('a chat that is closed while its voice is being created stays silent', asyn
   await starting;
   await wait(50);
   expect(createVoice).not.toHaveBeenCalled();
+});
+
+test('Veyra Cloud speaks only as long as it also answers', async () => {
+  vi.spyOn(phone.signIn, 'hasValidCredentials').mockResolvedValue(true);
+  const session = await open(await newChat());
+  const { inferenceSettings } = session.store.getState();
+  const createVoice = vi.spyOn(TTSService, 'createInstance');
+  session.store.setState({ inferenceSettings: { ...inferenceSettings, type: 'veyra-cloud' } });
+  await session.talk((voice) => voice.toggleTTSMode());
+  await session.selectInferenceSettings(inferenceSettings);
+  room.heard.length = 0;
+  await say(session, 'Secret');
+  await vi.waitFor(() => expect(room.heard).toEqual(['You said Secret']));
+  expect(createVoice.mock.calls.map(([, prefersCloud]) => prefersCloud)).toEqual([true, false]);
 });
 
 test('after a reload voice chat and spoken replies continue', async () => {

@@ -25,9 +25,12 @@ export interface TalkingChat {
   setInput(text: string): void;
 }
 
+const isOfCloud = ({ state }: SessionCore): boolean => state.inferenceSettings.type === 'veyra-cloud';
+
 /** Voice chat, push to talk, and spoken replies. */
 export class ChatVoice {
-  private readonly voice: CharacterVoice;
+  private voice: CharacterVoice;
+  private hasCloudEngine: boolean;
   private speechInput: SpeechInput | undefined;
   private opening: Promise<void> | undefined;
   /** Recognised text is used. After a pause, a late text is ignored. */
@@ -50,9 +53,15 @@ export class ChatVoice {
     private readonly chat: TalkingChat,
     private readonly silence: SilencePrompt,
   ) {
-    const { rules, state, params } = core;
-    this.voice = new CharacterVoice(params.character, {
-      prefersCloudVoice: state.inferenceSettings.type === 'veyra-cloud',
+    this.hasCloudEngine = isOfCloud(core);
+    this.voice = this.makeVoice();
+  }
+
+  private makeVoice(): CharacterVoice {
+    const { core } = this;
+    const { rules, params } = core;
+    return new CharacterVoice(params.character, {
+      prefersCloudVoice: this.hasCloudEngine,
       usesDefaultVoice: rules.usesDefaultVoice,
       language: () => core.translation?.toLang,
       beginsInThought: () => beginsInThought(core.state.inferenceSettings),
@@ -80,6 +89,15 @@ export class ChatVoice {
   }
 
   // Called by the chat.
+
+  /** A character without a voice of its own has one of Veyra Cloud only as long as the cloud also answers. */
+  followEngine(): void {
+    if (isOfCloud(this.core) === this.hasCloudEngine) return;
+    this.hasCloudEngine = isOfCloud(this.core);
+    const { voice } = this;
+    this.voice = this.makeVoice();
+    voice.dispose().catch(console.warn);
+  }
 
   beginModelsTurn(): void {
     this.silence.stop();

@@ -61,9 +61,8 @@ export class PromptWriter {
   /** Returns whether a prompt was written. */
   async generatePrompt(): Promise<boolean> {
     const { studio } = this;
-    const { engine } = this.state.getState();
     let isWritten = false;
-    if (!engine) return isWritten;
+    if (!this.state.getState().engine) return isWritten;
     await studio.whileBusy(async () => {
       const before = studio.state.getState().prompt;
       const onText = (prompt: string) => studio.state.setState({ prompt: prompt || before });
@@ -71,8 +70,9 @@ export class PromptWriter {
       this.writing = writing;
       this.state.setState({ isWriting: true });
       try {
-        const prompt = formatGenPromptPreview(this.state.getState());
-        onText(await writeText({ engine, prompt, onText, signal: writing.signal }));
+        const asked = this.state.getState();
+        const promptFor = (engine: InferenceSettings) => formatGenPromptPreview({ ...asked, engine });
+        onText(await writeText({ promptFor, onText, signal: writing.signal }));
         isWritten = true;
       } catch (error) {
         tellError(error);
