@@ -150,7 +150,10 @@ it('with a keyboard a message that was taken back can be corrected at once, and 
   const press = (name: string | RegExp) => phone.getByRole('button', { name }).last().click();
   await phone.getByRole('button', { name: 'Veyra', exact: true }).first().click();
   const field = phone.getByPlaceholder('Type your message here');
-  await field.fill('Hello');
+  await field.waitFor();
+  // No click: the field has the focus when it is there.
+  await page.keyboard.type('Hello');
+  await expect.poll(() => field.inputValue()).toBe('Hello');
   await press('Send');
   await phone.getByText('You said: Hello', { exact: true }).waitFor();
   server.willAnswer({ status: 500 });

@@ -13,15 +13,19 @@ const TITLES: Partial<Record<RouteName, string>> = { ChatScreen: 'Chat', GroupCh
 let isStart = true;
 
 /**
- * Focuses the heading of a new screen, so that screen readers announce it. When the user returns to a screen, its last
- * focus is restored. Returns a function to call whenever the screen gets visible, which returns a cleanup function.
+ * Focuses the heading of a new screen, so that screen readers announce it, or the field that says `autofocus`. When the
+ * user returns to a screen, its last focus is restored. Returns a function to call whenever the screen gets visible, which
+ * returns a cleanup function.
  */
 export function focusNewScreens(place: HTMLElement, name: RouteName): () => () => void {
   let last: HTMLElement | undefined;
   place.addEventListener('focusin', ({ target }) => {
     last = target as HTMLElement;
   });
-  const takeFocus = (heading: HTMLElement) => (last?.isConnected && giveFocus(last)) || giveFocus(focusable(heading));
+  const takeFocus = (heading: HTMLElement) => {
+    const field = place.querySelector<HTMLElement>('[autofocus]');
+    return [last, field, focusable(heading)].some((element) => element?.isConnected && giveFocus(element));
+  };
   return () => {
     const wasStart = isStart;
     isStart = false;

@@ -43,7 +43,8 @@ const OPTIONS: ReplOptions = {
   topK: 40,
   minP: 0.1,
   contextSize: 2048,
-  threads: 2,
+  // On a busy machine, two would wait for each other all the time.
+  threads: 1,
   batchSize: 8,
   flashAttention: false,
   noMemoryMapping: false,

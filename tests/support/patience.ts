@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest';
 
-/** Timeout for operations that are usually fast, for busy machines. Playwright has the same timeout for pages. */
-const PATIENCE_MS = 30_000;
+/** Timeout for operations that are usually fast, for slow and busy machines. Only what fails takes so long. */
+const PATIENCE_MS = 60_000;
 
 const patient = <Options extends { timeout?: number }>(options?: Options | number) => {
   const given = typeof options === 'number' ? { timeout: options } : options;

@@ -1,5 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import type { Token, Tokens } from 'marked';
+import type { Tokens } from 'marked';
 import { afterEach, expect, test, vi } from 'vitest';
 import { connectPhone } from '../../../phone/ports/phone.ts';
 import { Markdown } from './Markdown.tsx';
@@ -170,17 +170,46 @@ test.each([
   expect((table as Tokens.Table).rows[0]?.map(({ text }) => text.replace(/^`(.+)`$/, '$1'))).toEqual(cells);
 });
 
-test('a pasted log of a megabyte is read whole, and at once', () => {
+test('a pasted log of a megabyte is shown whole, and at once', () => {
   const log = Array.from({ length: 10_000 }, (_, i) => `07:00:11.${i} [INFO] app.server[${i}]: **${i}** took <b> 5 ms`);
   const start = performance.now();
   const { blocks } = readPlainly(`${log.join('\n')}\n\n  last`);
   // It took 20 seconds.
   expect(performance.now() - start).toBeLessThan(5000);
-  expect(blocks).toHaveLength(1);
-  const shown = (blocks[0] as Tokens.Paragraph).tokens.map(({ type, text }: Token & { text?: string }) =>
-    type === 'br' ? '\n' : text,
-  );
-  expect(shown.join('')).toBe(`${log.join('\n').replaceAll('**', '')}\n\n  last`);
+  expect(blocks.map(({ raw }) => raw).join('')).toBe(`${log.join('\n')}\n\n  last`);
+});
+
+const fill = (unit: string) => unit.repeat(1_000_000 / unit.length);
+
+test.each([
+  ['links', fill('[a](https://a.test) ')],
+  ['tags', fill('<tool_call> ')],
+  ['formulas', fill('$x^2$ ')],
+  ['lines', fill('a *b*\n')],
+  ['paragraphs', fill('a *b*\n\n')],
+  ['items', fill('- a\n')],
+  ['cells', `| a | b |\n|---|---|\n${fill('| 1 | 2 |\n')}`],
+  ['code blocks', fill('```js\na\n```\n\n')],
+  ['one code block', `\`\`\`js\n${fill('let a;\n')}`],
+  ['a fence', fill('`')],
+  ['one word', fill('a')],
+])('a megabyte of %s is shown whole, and at once, also while it grows', (_name, text) => {
+  for (const growing of [false, true]) {
+    const reader = new MarkdownReader();
+    const start = performance.now();
+    reader.read(text.slice(0, -20), growing);
+    const { blocks } = reader.read(text, growing);
+    // Several of them took minutes.
+    expect(performance.now() - start).toBeLessThan(5000);
+    expect(blocks.length).toBeLessThan(20_001);
+    // The parser leaves out empty lines.
+    expect(blocks.at(-1)?.raw.trimEnd().endsWith(text.trimEnd().slice(-5).trimStart())).toBe(true);
+  }
+});
+
+test('what is too much for the page follows as it was written', () => {
+  const { container } = render(<Markdown text={`**First**\n\n${fill('*a* ')}`} />);
+  expect(container.textContent).toMatch(/^First\*a\* .*\*a\* $/);
 });
 
 test('HTML is shown as text, and loads nothing', () => {

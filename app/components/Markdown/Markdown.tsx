@@ -7,7 +7,7 @@ import { colour, radius, shine, space, textScale } from '../../../design/theme.t
 import { t } from '../../i18n/translation.ts';
 import { Code } from './Code.tsx';
 import { Caret, inline } from './Inline.tsx';
-import { MarkdownReader, readPlainly } from './parse.ts';
+import { inPieces, MarkdownReader, readPlainly } from './parse.ts';
 import type { MarkdownStyles } from './styles.ts';
 import { Table } from './Table.web.tsx';
 import { Tex } from './Tex.web.tsx';
@@ -123,6 +123,17 @@ function drawBlock(token: Tokens.Generic, props: BlockProps): ReactNode {
       return <View style={looks.rule} role="separator" />;
     case 'mathBlock':
       return <Tex text={token.text} display />;
+    case 'plain':
+      // While it grows, only the last piece is laid out again.
+      return (
+        <View>
+          {inPieces(token.text).map((piece, i) => (
+            <Text key={i} as="chat" style={styles.body}>
+              {piece}
+            </Text>
+          ))}
+        </View>
+      );
     default:
       return (
         <Text as="chat" style={styles.body}>

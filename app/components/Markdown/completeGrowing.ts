@@ -6,6 +6,9 @@
  */
 const MARK_WITHOUT_TEXT = /(^|\n)[ \t>]*(?:[-*+_=]+|#{1,6}|\d{1,3}[.)]?|>|`{1,2}|~{1,2}|\||\$|\\)[ \t]*$/;
 
+/** Of a longer paragraph, only the end is completed: each piece of the reply costs the time for that. */
+const LONGEST_RUN = 5000;
+
 export function completeGrowing(text: string): string {
   const grown = text.trimEnd();
   const { closedAt, open } = readFences(grown);
@@ -13,7 +16,7 @@ export function completeGrowing(text: string): string {
   const kept = grown.slice(0, open?.at).replace(MARK_WITHOUT_TEXT, '$1').trimEnd();
   const table = completeTable(kept);
   if (table !== kept) return table;
-  const start = Math.max(lastRun(kept), Math.min(closedAt, kept.length));
+  const start = Math.max(lastRun(kept), Math.min(closedAt, kept.length), kept.length - LONGEST_RUN);
   return (kept.slice(0, start) + closeInline(kept.slice(start))).replace(MARK_WITHOUT_TEXT, '$1');
 }
 
@@ -43,7 +46,7 @@ function readFences(text: string): Fences {
 function fenceEnd(mark: string): RegExp {
   if (mark === '$$') return /\$\$/g;
   if (mark === '\\[') return /\\\]/g;
-  return new RegExp(`\\n[ \\t>]*${mark}[\`~]*[ \\t]*(?=\\n|$)`, 'g');
+  return new RegExp(`\\n[ \\t>]*${mark[0]}{${mark.length},}[\`~]*[ \\t]*(?=\\n|$)`, 'g');
 }
 
 /** Adds the line of dashes to a table header, so that it is a table from the start. */

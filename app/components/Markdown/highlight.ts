@@ -38,7 +38,8 @@ const MAX_LENGTH = 60_000;
 
 /** Splits code into lines, and each line into runs of one colour. */
 export function highlight(code: string, language: string): Run[][] {
-  if (!lowlight.registered(language) || code.length > MAX_LENGTH) return code.split('\n').map((line) => [[line]]);
+  if (code.length > MAX_LENGTH) return [[[code]]];
+  if (!lowlight.registered(language)) return code.split('\n').map((line) => [[line]]);
   const lines: Run[][] = [[]];
   const walk = (nodes: RootContent[], kind?: string) => {
     for (const node of nodes) {

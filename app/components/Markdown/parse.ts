@@ -47,7 +47,11 @@ const math: TokenizerAndRendererExtension = {
 const mathBlock: TokenizerAndRendererExtension = {
   name: 'mathBlock',
   level: 'block',
-  start: (text) => text.match(/\n {0,3}(?:\$\$|\\\[)/)?.index,
+  start(text) {
+    // The paragraph ends at an empty line. Each one would search the rest of the text.
+    const found = /\n {0,3}(\$\$|\\\[)|\n[ \t]*\n/.exec(text);
+    return found?.[1] ? found.index : undefined;
+  },
   tokenizer(text) {
     const indent = /^ {0,3}(?=\$\$|\\\[)/.exec(text)?.[0];
     const found = indent === undefined ? undefined : readMath(text.slice(indent.length));
@@ -111,8 +115,6 @@ const marked = new Marked(
 
 const EMPHASIS = /^(\*\*?)(?![\s*])([^*\n]+)(?<!\s)\1(?![\w*])/;
 const BLOCK_START = /\n(?= {0,3}(?:`{3}|~{3}|\$\$|\\\[))/;
-/** For each mark, the library searches the rest of a text. A pasted log would take half a minute in one piece. */
-const PIECES = /(?:[^\n]*\n){100}|[\s\S]+/g;
 const UNREAD = [
   ...['space', 'code', 'heading', 'lheading', 'hr', 'blockquote', 'list', 'table', 'html', 'def'],
   ...['escape', 'tag', 'reflink', 'autolink', 'del'],
@@ -133,9 +135,7 @@ const plainly = new Marked(
         const raw = end < 0 ? text : text.slice(0, end + 1);
         const words = raw.trimEnd().replace(/^(?:[ \t]*\n)+/, '');
         if (!words) return { type: 'space', raw } as never;
-        const tokens: Token[] = [];
-        for (const piece of words.match(PIECES) ?? []) this.lexer.inline(piece, tokens);
-        return { type: 'paragraph', raw, text: words, tokens };
+        return { type: 'paragraph', raw, text: words, tokens: this.lexer.inline(words) };
       },
       // The library's own line breaks take the indentation with them.
       br(text) {
@@ -155,6 +155,12 @@ const plainly = new Marked(
 /** Small models can nest lists and quotes endlessly, which would make the page very slow. */
 const MAX_DEPTH = 20;
 
+/** Up to 10,000 characters, to the end of a line or a word if possible. */
+const PIECES = /[\s\S]{1,9999}(?:\n|$)|[\s\S]{1,9999}\s|[\s\S]{10000}/gu;
+
+export const inPieces = (text: string): readonly string[] =>
+  text.length < 10_000 ? [text] : (text.match(PIECES) ?? []);
+
 /** Treats deeper levels as plain text. */
 class LimitedLexer extends Lexer {
   private depth = 0;
@@ -164,8 +170,10 @@ class LimitedLexer extends Lexer {
     return (inside ?? addPlain(text, tokens)) as TokensList;
   }
 
+  /** For each mark, the library searches the rest of a paragraph. A pasted log would take half a minute in one piece. */
   override inlineTokens(text: string, tokens: Token[] = []): Token[] {
-    return this.inside(() => super.inlineTokens(text, tokens)) ?? addPlain(text, tokens);
+    for (const piece of inPieces(text)) this.inside(() => super.inlineTokens(piece, tokens)) ?? addPlain(piece, tokens);
+    return tokens;
   }
 
   private inside<Tokens>(read: () => Tokens): Tokens | undefined {
@@ -184,6 +192,34 @@ function addPlain(text: string, tokens: Token[]): Token[] {
   return tokens;
 }
 
+/** What the page can show at once. */
+const MAX_LENGTH = 200_000;
+const MAX_SIZE = 20_000;
+/** Of what isn't one element. */
+const SIZES: Record<string, number> = { math: 20, mathBlock: 20, code: 40 };
+
+function sizeOf({ type, tokens = [], items = [], header = [], rows = [] }: Tokens.Generic): number {
+  const parts: Tokens.Generic[] = [tokens, items, header, ...rows].flat();
+  return parts.reduce((size, part) => size + sizeOf(part), SIZES[type] ?? 1);
+}
+
+const plain = (text: string): Token => ({ type: 'plain', raw: text, text }) as Tokens.Generic;
+
+/** What is too much for the page comes as one last block of the type "plain", in which marks have no meaning. */
+function readWithin(text: string, read: (text: string) => Token[], length = MAX_LENGTH, size = MAX_SIZE): Token[] {
+  const tokens = read(text.slice(0, length));
+  let left = size;
+  const end = tokens.findIndex((token) => {
+    left -= sizeOf(token);
+    return left < 0;
+  });
+  if (end < 0 && text.length <= length) return tokens;
+  // The last one may be cut off.
+  const kept = tokens.slice(0, end < 0 ? -1 : end);
+  const rest = tokens.slice(kept.length).map(({ raw }) => raw);
+  return [...kept, plain(rest.join('') + text.slice(length))];
+}
+
 const lex = (text: string): TokensList => {
   const tokens = new LimitedLexer(marked.defaults).lex(text);
   smarten(tokens);
@@ -197,7 +233,7 @@ export interface Parsed {
 }
 
 export const readPlainly = (text: string): Parsed => ({
-  blocks: visible(new LimitedLexer(plainly.defaults).lex(text)),
+  blocks: visible(readWithin(text, (part) => new LimitedLexer(plainly.defaults).lex(part))),
   references: 0,
 });
 
@@ -210,26 +246,44 @@ const visible = (tokens: Token[]) => tokens.filter(({ type }) => type !== 'space
 export class MarkdownReader {
   private finished: Token[] = [];
   private source = '';
+  /** Of the finished blocks. */
+  private size = 0;
+  private isFull = false;
 
   read(text: string, growing: boolean): Parsed {
     if (!growing) {
-      const tokens = lex(text);
-      return { blocks: visible(tokens), references: Object.keys(tokens.links).length };
+      let links = {};
+      const tokens = readWithin(text, (part) => {
+        const read = lex(part);
+        links = read.links;
+        return read;
+      });
+      return { blocks: visible(tokens), references: Object.keys(links).length };
     }
     if (!text.startsWith(this.source)) this.forget();
-    const tail = lex(completeGrowing(text.slice(this.source.length)));
+    const tail = this.readTail(text.slice(this.source.length));
     const last = tail.findLastIndex(({ type }) => type !== 'space');
     const settled = tail.slice(0, Math.max(last, 0));
     const blocks = [...this.finished, ...visible(tail)];
     this.finished = [...this.finished, ...visible(settled)];
     this.source += settled.map(({ raw }) => raw).join('');
+    this.size = settled.reduce((size, token) => size + sizeOf(token), this.size);
+    this.isFull = tail.at(-1)?.type === 'plain';
     // The parser changes some characters, such as tabs. Then the next step parses the whole text again.
     if (!text.startsWith(this.source)) this.forget();
     return { blocks, references: 0 };
   }
 
+  private readTail(text: string): Token[] {
+    if (this.isFull) return [plain(text)];
+    const read = (part: string) => lex(completeGrowing(part));
+    return readWithin(text, read, MAX_LENGTH - this.source.length, MAX_SIZE - this.size);
+  }
+
   private forget(): void {
     this.finished = [];
     this.source = '';
+    this.size = 0;
+    this.isFull = false;
   }
 }

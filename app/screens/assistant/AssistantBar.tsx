@@ -1,11 +1,11 @@
-import { useEffect, useRef } from 'react';
-import { StyleSheet, type TextInput, View } from 'react-native';
+import { useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
 import type { IconName } from '../../../design/Icon.tsx';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
 import { brightEdge, colour, delayed, space } from '../../../design/theme.ts';
 import type { ChatView } from '../../components/chat/ChatView.ts';
-import { hasKeys, hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
+import { focusField, hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
 import { useChat } from '../../components/chat/useChat.ts';
 import { useLoading } from '../../components/chat/useLoading.ts';
 import { TextField } from '../../components/controls/TextField.tsx';
@@ -22,10 +22,6 @@ export function AssistantBar({ view, name }: { view: ChatView; name: string }) {
   const talks = useChat(view, ({ voice }) => voice.isOn);
   const speaks = useChat(view, ({ voice }) => voice.speaksResponses);
 
-  const field = useRef<TextInput>(null);
-  useEffect(() => {
-    if (hasKeys()) (field.current as HTMLElement | null)?.focus({ preventScroll: true });
-  }, []);
   useEffect(() => {
     if (busy) hideKeyboard();
   }, [busy]);
@@ -43,7 +39,7 @@ export function AssistantBar({ view, name }: { view: ChatView; name: string }) {
         {loading ? <Loading view={view} isWritten={text !== ''} /> : null}
         <IconButton icon="ph:plus" label="Chat actions" onPress={() => view.show({ kind: 'actions' })} />
         <TextField
-          ref={field}
+          ref={focusField}
           value={text}
           onChangeText={(changed) => session.setInput(changed)}
           onEdit={(change) => session.markPasted(change)}

@@ -1,11 +1,11 @@
 import { useEffect, useRef } from 'react';
-import { StyleSheet, type TextInput, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { colour, space } from '../../../design/theme.ts';
 import { Attachments } from '../../components/chat/Attachments.tsx';
 import type { ChatView } from '../../components/chat/ChatView.ts';
-import { hasKeys, hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
+import { focusField, hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
 import { LoadingCover } from '../../components/chat/LoadingCover.tsx';
 import { useChat } from '../../components/chat/useChat.ts';
 import { Composer, ComposerCover } from '../../components/controls/Composer.tsx';
@@ -45,16 +45,10 @@ export function ChatComposer({ view, navigation, keepsFocus }: ComposerProps) {
     if (busy || voice.isOn) view.showQuickPrompts(false);
   }, [busy, voice.isOn, view]);
 
-  // Only with a hardware keyboard: the one on the screen would cover half the chat.
-  const field = useRef<TextInput>(null);
-  useEffect(() => {
-    if (!loading && !keepsFocus && hasKeys()) (field.current as HTMLElement | null)?.focus({ preventScroll: true });
-  }, [loading, keepsFocus]);
-
   return (
     <View style={styles.foot}>
       <Composer
-        field={field}
+        field={keepsFocus ? undefined : focusField}
         value={text}
         onChangeText={(changed) => session.setInput(changed)}
         onEdit={(change) => session.markPasted(change)}

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
+import { focusField, hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
 import { LoadingCover } from '../../components/chat/LoadingCover.tsx';
 import { Composer, ComposerCover } from '../../components/controls/Composer.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
@@ -31,6 +31,7 @@ export function SceneComposer({ view, navigation }: Props) {
   return (
     <View style={styles.foot}>
       <Composer
+        field={focusField}
         value={text}
         onChangeText={(changed) => chat.setInput(changed)}
         onSend={send}

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Move, Square } from 'chess.js';
+import type { Square } from 'chess.js';
 import { afterEach, beforeEach, expect, it, type Mock, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
@@ -50,16 +50,16 @@ it('plays a complete game against a small model', async () => {
   const modelPath = 'file:///documents/models/tiny.gguf';
   await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath });
   await game.load();
-  const worth = ({ san, captured, promotion }: Move) =>
-    san.endsWith('#') ? 20 : '.pnbrq'.indexOf(captured ?? '') + '.pnbrq'.indexOf(promotion ?? '') + Math.random();
-  while (!game.state.getState().isOver) {
-    const [best] = game.board.moves().sort((a, b) => worth(b) - worth(a));
-    if (best) await play(best.from, best.to);
+  for (let row = 0; row < 6; row++) {
+    const [any] = game.board.moves();
+    if (any) await play(any.from, any.to);
   }
-  expect(alerts).toHaveBeenCalledOnce();
-  expect(alerts.mock.calls[0]?.[0]).toMatch(/^(Checkmate|Draw|Stalemate)/);
-  const { rows } = game.state.getState();
-  expect(rows.slice(0, -1).filter((row) => row.length !== 2)).toEqual([]);
+  expect(game.state.getState().rows.map((moves) => moves.length)).toEqual([2, 2, 2, 2, 2, 2]);
+  // Otherwise it could take hundreds of moves.
+  game.board.setUp('7k/R7/8/8/8/8/8/1R4K1 w - - 0 1');
+  await play('b1', 'b8');
+  expect(game.state.getState().isOver).toBe(true);
+  expect(alerts.mock.calls).toEqual([['Checkmate!', 'You win!']]);
 });
 
 it('continues with random moves without a model, and shows one error', async () => {

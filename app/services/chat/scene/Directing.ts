@@ -119,7 +119,7 @@ export class Directing {
         const lines = unsent.map(({ message }) => message);
         await service.sendRawMessage(text, grammar, lines);
         this.markAsSent(unsent);
-      }, unsent);
+      });
       if (!isAsked) this.endTurn();
     } catch (error) {
       if (core.state.phase !== 'stopping') core.alert(problem, error);

@@ -29,7 +29,7 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     super(new SceneCore(params, options));
     const { core, directing } = this;
     core.engine.client = {
-      prepareStart: (unanswered) => prepareScene(core, unanswered),
+      prepareStart: () => prepareScene(core),
       onLoaded: () => directing.onLoaded(),
       onPiece: (_piece, fullText) => directing.onPiece(fullText),
       onReplyEnd: () => directing.onReplyEnd(),

@@ -1,16 +1,13 @@
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { sceneKey } from '../../roleplay/sceneKey.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
-import type { ChatMessage } from '../turns/ChatState.ts';
+import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { SceneCore } from './SceneCore.ts';
 import { findEngineProblem } from './sceneEngine.ts';
 import { buildScenePrompt, SCENE_CHARACTER, SCRIPT_FORMAT, toScript } from './script.ts';
 
-/** The cast, and all stored lines but the unanswered ones. */
-export async function prepareScene(
-  core: SceneCore,
-  unanswered: readonly ChatMessage[],
-): Promise<Omit<ChatStart, 'onReady'>> {
+/** The cast, and all stored lines. When a line is asked for, the unsent ones go with that request. */
+export async function prepareScene(core: SceneCore): Promise<Omit<ChatStart, 'onReady'>> {
   const { roleplayId, sessionId } = core.params;
   const database = await core.database();
   const [stored, { inferenceSettings, samplerPreset }] = await Promise.all([
@@ -23,7 +20,9 @@ export async function prepareScene(
   core.persona = persona;
   core.isLengthLimited = samplerPreset.maxResponseLength > 0;
   core.startedFrom = stored.at(-1)?.timestamp ?? 0;
-  const said = stored.filter((line) => !unanswered.some(({ timestamp }) => timestamp === line.timestamp));
+  const { phase, entries } = core.state;
+  const unsent = isModelsTurn(phase) ? entries.filter((line) => line.unsent) : [];
+  const said = stored.filter((line) => !unsent.some(({ timestamp }) => timestamp === line.timestamp));
   return {
     sessionId,
     promptCacheId: sceneKey(roleplayId),

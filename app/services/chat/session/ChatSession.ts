@@ -52,7 +52,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     super(new SessionCore(options));
     const { core, replies } = this;
     core.engine.client = {
-      prepareStart: (unanswered) => prepareStart(core, unanswered),
+      prepareStart: () => prepareStart(core),
       onLoaded: () => this.onLoaded(),
       onPiece: (piece) => replies.onPiece(piece),
       onReplyEnd: () => replies.onReplyEnd(),

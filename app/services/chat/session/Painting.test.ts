@@ -14,6 +14,7 @@ import type { Shown } from '../../imagegen/GenerationRequest.ts';
 import type { SDSettings } from '../../imagegen/SDSettings.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatAgents } from '../../subsystems.ts';
+import { sleep } from '../../utils/values.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
 import { DRAFT_IMAGE } from '../turns/Draft.ts';
 import type { ChatSession } from './ChatSession.ts';
@@ -95,6 +96,22 @@ test('a picture that the reply describes is added to it, and the engine starts a
   expect(await phone.files.exists(FILE)).toBe(false);
   await say(session, 'Nice');
   expect(asked()).toHaveLength(3);
+});
+
+test('a message that is sent while the engine starts again is read once', async () => {
+  const [session] = await openPainter();
+  await askForPicture(session);
+  const database = await Database.getInstance();
+  const read = database.findChatHistoryBySessionId.bind(database);
+  vi.spyOn(database, 'findChatHistoryBySessionId').mockImplementation(async (...wanted) => {
+    // The whole chat is read for the engine.
+    if (wanted.length === 1) await sleep(300);
+    return read(...wanted);
+  });
+  finish();
+  await replied(session);
+  await say(session, 'Nice');
+  expect(asked()).toEqual(['Paint', expect.stringMatching(/^Look/), 'Nice']);
 });
 
 test.each([

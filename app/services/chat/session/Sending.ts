@@ -48,13 +48,13 @@ export class Sending {
       passControlToVeyra(core);
       entry = await this.store(text, image);
     } catch (error) {
+      core.engine.sending = undefined;
       clearTimeout(clearing);
       core.putBack(typed, image, file);
       core.alert('Error', error);
       passControlToUser(core, { hasReplied: false });
       return;
     }
-    core.engine.sending = entry;
     dropPrepared(core);
     core.draft.keepFile(entry.id, file).catch(console.error);
     if (image) discardAttached(image).catch(console.error);
@@ -94,7 +94,9 @@ export class Sending {
     // The chat may have been deleted in the list of chats, or contain another pasted text.
     if (!row || sharedMarks !== (core.params.sharedMarks ?? '')) await storeSession(core, database);
     const displayMsg = translated === undefined ? null : text.trim();
-    return core.storeSent({ ...core.newMessage('user', message), displayMsg, imgPath });
+    const entry = { ...core.newMessage('user', message), displayMsg, imgPath };
+    core.engine.sending = entry;
+    return core.storeSent(entry);
   }
 
   private async deliver(
@@ -120,7 +122,7 @@ export class Sending {
     if (core.isClosed) return;
     if (instruction) turns.unshift({ role: 'context', msg: instruction });
     if (chosen !== null) turns.unshift({ role: 'assistant', msg: chosen });
-    const isAsked = await core.engine.ask((service) => service.sendMessage(turns), [entry]);
+    const isAsked = await core.engine.ask((service) => service.sendMessage(turns));
     if (!isAsked) this.giveUp(entry);
   }
 

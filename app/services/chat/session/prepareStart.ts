@@ -3,23 +3,19 @@ import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { getSamplerSettings } from '../replies/samplerSettings.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
-import type { ChatMessage } from '../turns/ChatState.ts';
 import { chatImageAddress } from './chatImages.ts';
 import { describeChat } from './chatInfo.ts';
 import { makeMemories } from './makeHelpers.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { buildSystemPrompt } from './systemPrompt.ts';
 
-/** System prompt, settings, and all stored messages but the unanswered ones. */
-export async function prepareStart(
-  core: SessionCore,
-  unanswered: readonly ChatMessage[],
-): Promise<Omit<ChatStart, 'onReady'>> {
+/** System prompt, settings, and all stored messages but the one that is being sent. */
+export async function prepareStart(core: SessionCore): Promise<Omit<ChatStart, 'onReady'>> {
   const { promptCacheId, character, greeting } = core.params;
   const settings = core.state.inferenceSettings;
   const database = await core.database();
   const stored = await database.findChatHistoryBySessionId(core.sessionId);
-  const history = stored.filter(({ id }) => !unanswered.some((message) => message.id === id));
+  const history = stored.filter(({ timestamp }) => timestamp !== core.engine.sending?.timestamp);
   await makeMemories(core, history);
   const samplerPreset = await findSampler(core);
   const isDropped = core.rules.mayDropSystemPrompt && settings.promptSettings.disable_system_prompt;
