@@ -6,7 +6,7 @@ import type { TTSVoice } from '../../models/TTSVoices.ts';
 import { Database } from '../database/Database.ts';
 import type { UserCharacterV2, UserCharacterV2Input } from '../database/DBCharacterService.ts';
 import { translateError } from '../utils/alerts.ts';
-import { copyIfUserSelectedImage, type ImageReference } from '../utils/pickedImages.ts';
+import { copyIfUserSelectedImage, discardPicked, type ImageReference } from '../utils/pickedImages.ts';
 import { onceForEach } from '../utils/values.ts';
 import { getVoiceId } from '../voice/voiceId.ts';
 import { createCharacterCard } from './characterCards.ts';
@@ -107,6 +107,14 @@ export async function saveCharacter(
     throw error;
   }
   if (before) await deleteUnusedPictures(filesOf(before)).catch(console.error);
+  if (before && before.tavernCharacterCard !== tavernCharacterCard) {
+    const { forgetReading } = await import('../memory/forget.ts');
+    await forgetReading(`custom-${id}`).catch(console.error);
+  }
+  const pictures = [character.image, character.backgroundImage, character.chatBackgroundImage];
+  for (const picture of [...pictures, ...Object.values(expressions ?? {})]) {
+    if (typeof picture === 'object') await discardPicked(picture?.uri ?? '').catch(console.warn);
+  }
   return id;
 }
 

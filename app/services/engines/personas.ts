@@ -1,5 +1,5 @@
 import { phone } from '../../../phone/ports/phone.ts';
-import { USER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
+import { DOCUMENTS, USER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import type { InferenceSettings, Persona } from '../../models/User.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -43,6 +43,7 @@ export async function savePersona(settings: EngineSettings, index: number, perso
       selectPersona(settings, saved),
       storeEngines(settings, withCorrected(settings.now.savedEngines, personas[index], saved)),
     ]);
+    await deleteUnusedPortraits();
     return true;
   } catch (error) {
     settings.alert('Error', messageOf(error));
@@ -58,6 +59,22 @@ export async function deletePersona(settings: EngineSettings, index: number): Pr
     storeList(settings, withoutEntry(personas, index)),
     deleted && isSamePersona(current.persona, deleted) ? selectPersona(settings, defaultPersona) : undefined,
   ]);
+  await deleteUnusedPortraits();
+}
+
+/** Deletes the user's pictures that no persona has any more. At the start only older ones: a new one may not be saved yet. */
+export async function deleteUnusedPortraits(youngest = 0): Promise<void> {
+  const files = await phone.files.list(`${DOCUMENTS}/${USER_LOCAL_FILE_FOLDER}`);
+  const { SAVED_INFERENCE_SETTINGS, SAVED_PERSONAS } = UserSettingKey;
+  const personas = await Promise.all([
+    UserSettingsService.getDefaultPersona(),
+    UserSettingsService.getInferenceSettings(),
+    UserSettingsService.getMultipleSettings([SAVED_INFERENCE_SETTINGS, SAVED_PERSONAS]),
+  ]);
+  const used = JSON.stringify(personas);
+  const isUnused = ({ name, modified }: (typeof files)[number]) =>
+    !used.includes(name) && modified < Date.now() - youngest;
+  await Promise.all(files.filter(isUnused).map(({ path }) => phone.files.delete(path)));
 }
 
 /** Characters with a saved engine get the persona from its copy there, so unchanged copies are corrected too. */

@@ -2,7 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { standIn } from '../../../tests/support/standIn.ts';
 import { EVENT_MESSAGE_STORED } from '../../config/channels.ts';
-import { SESSIONS_LOCAL_FILE_PATH_BASE, USER_CHAT_IMAGE_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
+import {
+  PICKED_FILES,
+  SESSIONS_LOCAL_FILE_PATH_BASE,
+  USER_CHAT_IMAGE_LOCAL_FILE_FOLDER,
+} from '../../config/folders.ts';
 import { draftKeysOf } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import { deviceEvents } from '../deviceEvents.ts';
@@ -164,6 +168,11 @@ test('with a chat its messages, engine cache and scheduled messages are deleted'
   await TaskMgrService.addFailedTask({ ...task, id: 'dream_proactive_continue_chat_s.json' });
   const cache = `${SESSIONS_LOCAL_FILE_PATH_BASE}/s`;
   await phone.files.writeText(cache, 'state');
+  const exported = '/temporary/Talk_s_history.json';
+  const attached = `${PICKED_FILES}/diary.txt`;
+  await phone.files.makeFolder(PICKED_FILES);
+  for (const file of [exported, attached]) await phone.files.writeText(file, 'Dear diary');
+  await phone.store.set(draftKeysOf('s').sentFile, JSON.stringify({ file: { name: 'diary.txt', uri: attached } }));
   const pictures = `/documents/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`;
   for (const [session, imgPath] of [
     ['s', 'mine.png'],
@@ -180,7 +189,7 @@ test('with a chat its messages, engine cache and scheduled messages are deleted'
   await history.reInit();
   expect(texts()).toEqual(['Last words of other']);
   expect(await messagesOf('s')).toEqual([]);
-  expect(await phone.files.exists(cache)).toBe(false);
+  for (const file of [cache, exported, attached]) expect(await phone.files.exists(file), file).toBe(false);
   expect(await database.findUnreadMessagesBySessionId('s')).toEqual([]);
   expect([await phone.notices.scheduled(), await TaskMgrService.getFailedTaskIds()]).toEqual([[], []]);
 });

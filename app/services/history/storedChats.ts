@@ -1,6 +1,6 @@
 import { inTurn } from '../../../phone/ports/inTurn.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import { LLAMACPP_LOG_PATH } from '../../config/folders.ts';
+import { LLAMACPP_LOG_PATH, TEMPORARY } from '../../config/folders.ts';
 import { sessionFileOf } from '../chat/replies/sessionFileOf.ts';
 import { deleteUnusedChatImages } from '../chat/session/chatImages.ts';
 import { deleteDrafts } from '../chat/turns/Draft.ts';
@@ -35,7 +35,10 @@ const logOf = (name: string) => `${LLAMACPP_LOG_PATH}${name}.log`;
 
 /** What lies outside the database. */
 async function deleteRest(sessionId: string): Promise<void> {
-  const files = [sessionFileOf(sessionId), logOf(sessionId)];
+  // What was exported lies there until the next start.
+  const exports = ['chat_history.txt', `_${sessionId}_history.json`];
+  const shared = (await phone.files.list(TEMPORARY)).filter(({ name }) => exports.some((end) => name.endsWith(end)));
+  const files = [sessionFileOf(sessionId), logOf(sessionId), ...shared.map(({ path }) => path)];
   await Promise.all([deleteDrafts(sessionId), ...files.map((file) => phone.files.delete(file))]);
 }
 

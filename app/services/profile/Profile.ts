@@ -2,12 +2,13 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import { DEFAULT_PERSONA, type Persona } from '../../models/User.ts';
-import { withCorrected } from '../engines/personas.ts';
+import { clearLLMCaches } from '../engines/clearLLMCaches.ts';
+import { deleteUnusedPortraits, withCorrected } from '../engines/personas.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
-import { copyIfUserSelectedImage, requirePicture } from '../utils/pickedImages.ts';
+import { copyIfUserSelectedImage, discardPicked, requirePicture } from '../utils/pickedImages.ts';
 import { UnsavedDraft } from '../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../utils/values.ts';
 
@@ -55,12 +56,16 @@ export class Profile {
   /** Called whenever the screen gets the focus. Keeps the changes. */
   async read(): Promise<void> {
     try {
-      const [stored, edited, [setUp]] = await Promise.all([
+      const [stored, edited, [setUp], saved] = await Promise.all([
         UserSettingsService.getDefaultPersona(),
         phone.store.get('edited-profile'),
         UserSettingsService.getInferenceSettings(),
+        UserSettingsService.getSetting(SAVED_INFERENCE_SETTINGS),
       ]);
-      this.state.setState({ stored, isSavedBefore: edited !== null, usesCloud: setUp?.type !== 'local' });
+      // Some characters may have an engine of their own.
+      const engines = [setUp, ...saved.filter(({ attachedCharId }) => attachedCharId)];
+      const usesCloud = engines.some(({ type }) => type !== 'local');
+      this.state.setState({ stored, isSavedBefore: edited !== null, usesCloud });
     } catch (error) {
       tellError(error);
     } finally {
@@ -105,6 +110,9 @@ export class Profile {
       const engines = await UserSettingsService.getSetting(SAVED_INFERENCE_SETTINGS);
       await UserSettingsService.saveSetting(SAVED_INFERENCE_SETTINGS, withCorrected(engines, before, saved));
       await this.unsaved.delete();
+      // Engines on this device keep what they have read of the former profile.
+      if (saved.name !== before.name || saved.desc !== before.desc) await clearLLMCaches().catch(console.warn);
+      await Promise.all([deleteUnusedPortraits(), discardPicked(persona.profileImg ?? '')]).catch(console.warn);
       return true;
     } catch (error) {
       tellError(error);

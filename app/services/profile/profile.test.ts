@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../startup/storageFolders.ts';
 import { Impressions } from './Impressions.ts';
@@ -30,6 +31,18 @@ test('typed values stay after a visit to another screen, the others are updated'
   await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, type: 'openai' });
   await profile.read();
   expect(profile.state.getState()).toMatchObject({ isSavedBefore: true, usesCloud: true });
+  await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
+  await profile.read();
+  expect(profile.state.getState().usesCloud).toBe(false);
+  const own = {
+    ...DEFAULT_INFERENCE_SETTINGS,
+    type: 'openai',
+    attachedCharId: 'isabella',
+    samplerPresetId: null,
+  } as const;
+  await UserSettingsService.saveSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS, [own]);
+  await profile.read();
+  expect(profile.state.getState().usesCloud).toBe(true);
   expect(shownPersona(profile.state.getState())).toEqual({
     name: '',
     desc: 'Sails',
@@ -73,6 +86,8 @@ test('a picked picture is copied; a missing one shows an error, and nothing is s
   profile.change({ profileImg: null });
   await profile.save();
   expect((await stored()).profileImg).toBe('');
+  // Each backup would hold it.
+  expect(await phone.files.list('/documents/users')).toEqual([]);
 });
 
 test('an impression is deleted only after a confirmation', async () => {

@@ -5,7 +5,7 @@ import { findFormModel, generateForForm } from '../imagegen/generateForForm.ts';
 import { ImageGenService } from '../imagegen/ImageGenService.ts';
 import { tell, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
-import { requirePicture } from '../utils/pickedImages.ts';
+import { discardPicked, requirePicture } from '../utils/pickedImages.ts';
 import type { SceneEditor } from './SceneEditor.ts';
 import { pictureAddress, type ScenePicture, storePicture } from './scenePictures.ts';
 import { describedCharacters } from './sceneSummary.ts';
@@ -30,6 +30,8 @@ export class SceneEditorPictures {
       await this.setPicture(uri, picture);
     } catch (error) {
       tellError(error);
+    } finally {
+      await discardPicked(uri).catch(console.warn);
     }
   }
 

@@ -4,6 +4,7 @@ import { EVENT_REFRESH_CHAT_HISTORY } from '../../config/channels.ts';
 import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { readLibrary } from '../characters/getAllCharacters.ts';
+import { deleteUnusedPictures } from '../characters/unusedPictures.ts';
 import { findEngineProblem } from '../chat/scene/sceneEngine.ts';
 import { draftKeys } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
@@ -89,6 +90,7 @@ export class SceneList {
     if (!(await isConfirmed('Delete scene', question, { text: 'Delete', style: 'destructive' }))) return;
     try {
       const database = await Database.getInstance();
+      const scene = await database.findRoleplaySceneById(id);
       for (const sessionId of await database.getSessionIds({ roleplayId: id })) await deleteChat(sessionId, []);
       // At once: the page may be closed at any moment.
       await Promise.all([
@@ -96,6 +98,7 @@ export class SceneList {
         phone.files.delete(`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${sceneKey(id)}`),
         database.deleteRoleplaySceneById(id),
       ]);
+      await deleteUnusedPictures([scene?.image, scene?.backgroundImage, scene?.chatBackgroundImage]);
       this.state.setState(({ scenes }) => ({ scenes: scenes.filter((scene) => scene.id !== id) }));
       // Also closes its open chats.
       deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);

@@ -50,10 +50,19 @@ export const draftKeys = (owner: string): string[] => Object.values(draftKeysOf(
 /** Owner of what is typed to the assistant over other screens. */
 export const ASSISTANT_DRAFT = 'assistant';
 
-/** For chats and characters that are deleted. */
+/** For chats and characters that are deleted, with the copies of attached files. */
 export async function deleteDrafts(...owners: string[]): Promise<void> {
-  await Promise.all(owners.flatMap(draftKeys).map((key) => phone.store.remove(key)));
+  for (const { image, file, sentFile } of owners.map(draftKeysOf)) {
+    const kept = await phone.store.getMany([image, file, sentFile]);
+    const attached: AttachedFile | null = JSON.parse(kept[file] ?? 'null');
+    const sent: { file: AttachedFile } | null = JSON.parse(kept[sentFile] ?? 'null');
+    for (const uri of [kept[image], attached?.uri, sent?.file.uri]) if (uri) await discardPicked(uri);
+  }
+  await removeKeys(...owners);
 }
+
+const removeKeys = (...owners: string[]) =>
+  Promise.all(owners.flatMap(draftKeys).map((key) => phone.store.remove(key)));
 
 /** What the user has typed in a chat and not sent yet, with all that belongs to it. */
 export class Draft {
@@ -227,7 +236,7 @@ export class Draft {
     this.stored = { ...this.stored, ...texts };
     for (const key of gone) await phone.store.remove(key);
     this.stored = texts;
-    if (left === this.own) await deleteDrafts(left);
+    if (left === this.own) await removeKeys(left);
   }
 
   /** Returns the owner that the draft is leaving. */
