@@ -24,6 +24,9 @@ test.each([
   [false, "It's Ben's birthday on Friday at 7. Add it to my calendar"],
   [false, 'Dentist appointment on Friday at 10'],
   [false, '明日の天気は'],
+  [true, 'hi veyra, my exam is at 9'],
+  [true, 'good morning, the baby woke me at 3'],
+  [false, 'good morning, alarm for 9 please'],
 ])('%s: "%s" only tells something', (expected, text) => expect(onlyTells(text)).toBe(expected));
 
 test.each([

@@ -181,6 +181,10 @@ test('an alarm for a flight of tomorrow does not ring this afternoon, but one fo
   expect(readTime(today)?.start).toEqual(new Date(2027, 0, 4, 15));
   const early = { text: 'I have to be at the airport at 5 am, wake me at 3', now: morning };
   expect(readTime(early)?.start).toEqual(new Date(2027, 0, 5, 3));
+  expect(readTime({ text: 'My train goes on Friday at 7:12. Wake me at 6', now: morning })).toBeNull();
+  expect(readTime({ text: 'i need to wake up at 6:45 tomorrow', now: morning })?.start).toEqual(
+    new Date(2027, 0, 5, 6, 45),
+  );
 });
 
 test.each([
@@ -203,6 +207,12 @@ test.each([
 ])('in "%s" an alarm does not ring when it is too late: "%s", but "%s"', (language, engagement, wish) => {
   expect(read(engagement, language)).toBeNull();
   expect(read(wish, language)).toBe('2 05:00');
+});
+
+test('who is still up after midnight may mean the day that has begun by "tomorrow"', () => {
+  const night = new Date(2027, 0, 4, 0, 40);
+  expect(readTime({ text: 'Set an alarm for 7:30 tomorrow', now: night })).toBeNull();
+  expect(readTime({ text: 'Set an alarm for 7:30', now: night })?.start).toEqual(new Date(2027, 0, 4, 7, 30));
 });
 
 test('in a long text a wish at its end is found, and no text takes long', () => {

@@ -153,7 +153,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       P4: 'evening|evening one|in the evening|evenings',
       P5: 'night|at night|in the night',
       P6: 'midnight|at midnight',
-      K: "waking|wake me back up|wake me|wake me up|wake us|wake us up|get me up|get me out of bed|out of bed|wake-up call|wake up call|make sure i'm up|make sure i am up|make sure i'm awake|make sure i am awake|don't let me oversleep|don't let me sleep in",
+      K: "waking|wake me back up|wake me|wake me up|wake us|wake us up|get me up|get me out of bed|out of bed|wake-up call|wake up call|make sure i'm up|make sure im up|make sure im awake|make sure i am up|make sure i'm awake|make sure i am awake|don't let me oversleep|don't let me sleep in",
       A: 'alarm|alarms|a second alarm',
       R: "remind me|remind us|remind|reminder|nudge me|ping me|tell me|alert me|notify me|let me know|give me a shout|shout at me|don't let me forget|buzz me",
       'R a': 'reminder for|reminder in for|reminder set for|reminders for',

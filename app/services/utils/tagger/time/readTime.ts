@@ -32,6 +32,8 @@ export interface MeantTime {
   isWholeDay: boolean;
   /** "Dinner at 7, remind me 2 hours before" starts at 5, this long before the dinner. */
   minutesBefore?: number;
+  /** "On Thursday at 7", not "at 7" alone. */
+  isDayNamed?: boolean;
 }
 
 /** What the time is for. It decides about an hour that may be in the morning or in the afternoon. */
@@ -46,6 +48,9 @@ const DAY = 24 * HOUR;
 const MINUTE_MS = 60_000;
 /** Only what comes so soon may lie behind midnight. */
 const NIGHT_LIMIT = 3 * HOUR;
+
+/** Until then many people haven't slept yet. */
+const SMALL_HOURS = 4;
 
 /** Of a long text only its beginning and its end tell the language. */
 const LONGEST_SAMPLE = 600;
@@ -93,11 +98,16 @@ export function readTime(question: TimeQuestion): MeantTime | null {
   }
   if (!time) return null;
   if ((place < 0 || time.minutesBefore) && isDinner(time, signs)) time.part ??= PartOfDay.EVENING;
-  const moment = momentOf(time, WISHES[signs[place]?.code ?? ''] ?? (MORNING.test(whole) ? 'wake' : 'other'), now);
+  const purpose = WISHES[signs[place]?.code ?? ''] ?? (MORNING.test(whole) ? 'wake' : 'other');
+  const moment = momentOf(time, purpose, now);
   // "My flight leaves at 6 tomorrow. Can you wake me at 4?" It may be a nap, but nobody knows.
-  const isLater = ({ from, days }: FoundTime) => from < place && (findDay(days, now) ?? now) > now;
+  const isLater = ({ from, days }: FoundTime) =>
+    from < place && moment && startOf(findDay(days, now) ?? now) > startOf(moment.start);
   const isUnsure = !said.length && signs[place]?.code === 'K' && !time.days.length && !time.minutesFromNow;
-  if (isUnsure && moment && +startOf(moment.start) === +startOf(now) && times.some(isLater)) return null;
+  // Who is still up at 1 am may call the day "tomorrow" that has begun.
+  const isNight = !said.length && purpose !== 'other' && now.getHours() < SMALL_HOURS;
+  if (isNight && signs.slice(time.from, time.to).some(({ code, value }) => code === 'D' && value === 1)) return null;
+  if (isUnsure && times.some(isLater)) return null;
   return moment;
 }
 
@@ -156,7 +166,7 @@ function momentOf(time: FoundTime, wish: Wish, now = new Date()): MeantTime | nu
   if (!clock) {
     const day = time.days.length ? findDay(time.days, now) : undefined;
     const lastDay = day && time.lastDay && findDay([time.lastDay], day);
-    return day ? { start: day, end: lastDay ?? null, isWholeDay: true } : null;
+    return day ? { start: day, end: lastDay ?? null, isWholeDay: true, isDayNamed: true } : null;
   }
   const passed = (now.getTime() - startOf(now).getTime()) / MINUTE_MS;
   const found = time.days.length
@@ -168,7 +178,13 @@ function momentOf(time: FoundTime, wish: Wish, now = new Date()): MeantTime | nu
   const start = atMinute(day, minutes - (minutesBefore ?? 0));
   if (start <= now) return null;
   const end = time.end ? atMinute(day, endAfter(minutes, time.end)) : null;
-  return { start, end, isWholeDay: false, ...(minutesBefore && { minutesBefore }) };
+  return {
+    start,
+    end,
+    isWholeDay: false,
+    ...(minutesBefore && { minutesBefore }),
+    ...(time.days.length && { isDayNamed: true }),
+  };
 }
 
 /** Minutes since today's midnight. */
