@@ -7,6 +7,7 @@ import { askForTime } from '../../../utils/tagger/askTagger.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
 import { wordsOfWish } from '../wordsOfWish.ts';
+import { justSet } from './justSet.ts';
 import { requireExactAlarms } from './requireExactAlarms.ts';
 import { unquoted } from './unquoted.ts';
 
@@ -34,6 +35,11 @@ export class SetAlarmTool extends Tool {
       return { output: NO_TIME, isUnfinished: true };
     // The time may have passed while the model wrote its call.
     const at = Math.max(found.start.getTime(), now);
+    const same = justSet(context, at);
+    if (same) {
+      progress(same.title, [same]);
+      return { output: '' };
+    }
     await requireExactAlarms();
     context.abortSignal?.throwIfAborted();
     const id = await phone.notices.schedule(

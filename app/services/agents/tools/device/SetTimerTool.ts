@@ -5,6 +5,7 @@ import { alarmCard } from '../../../notifications/alarms.ts';
 import { askForTime } from '../../../utils/tagger/askTagger.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { wordsOfWish } from '../wordsOfWish.ts';
+import { justSet } from './justSet.ts';
 import { requireExactAlarms } from './requireExactAlarms.ts';
 
 export class SetTimerTool extends Tool {
@@ -15,6 +16,11 @@ export class SetTimerTool extends Tool {
     progress(t('Setting timer...'));
     const dateTime = trigger.dateTime ?? (await askForTime(wordsOfWish(trigger, context)));
     if (!dateTime || dateTime.isWholeDay) throw new Error('Could not determine timer time from input.');
+    const same = justSet(context, dateTime.start.getTime());
+    if (same) {
+      progress(same.title, [same]);
+      return { output: '' };
+    }
     await requireExactAlarms();
     context.abortSignal?.throwIfAborted();
     const seconds = Math.floor((dateTime.start.getTime() - Date.now()) / 1000);
