@@ -1,8 +1,11 @@
 import type { MeantTime, Said } from '../../utils/tagger/time/readTime.ts';
 import type { Agent } from '../Agent.ts';
+import { isDeed } from '../tools/TOOLS.ts';
 import type { TypedFields } from '../tools/typedFields.ts';
+import { givesUp } from './givesUp.ts';
+import { asksUser } from './readReply.ts';
 
-/** What the user has asked an agent for, until it is done. */
+/** What the user has asked an agent for. A chat has one at a time, and stores it until it is over. */
 export interface Wish {
   agent: Agent;
   /** The user's words, over several messages. */
@@ -17,41 +20,74 @@ export interface Wish {
   patience: number;
   /** What it was while its time was missing. Its time may be named again until its tool has run. */
   earlier?: Wish;
-  /** The model is to call a tool. Without it, the time is missing. */
+  stage: Stage;
+  /** The tool that the model is to call. Missing while the time is. */
   call?: AwaitedCall;
+  /** It is done, or the model has called a server's tool instead, which may have done it. */
+  mayBeDone?: boolean;
 }
+
+export type Stage =
+  /** The user has been asked when. */
+  | 'lacks its time'
+  /** Its agent is at work, or waits until the model has called the next tool. */
+  | 'waits for the call'
+  /** The model has written something else, and knows that nothing is done yet. */
+  | 'reminded'
+  /** The model has asked the user something first. */
+  | 'asked back'
+  /** It is done, or won't be. Another reply to the same message may need it again. */
+  | 'over';
 
 export interface AwaitedCall {
   toolId: string;
   /** Index of the tool in the agent; equals the number of tools if the reply starts another agent. */
   toolIndex: number;
-  /** The model has been told that nothing is done yet. */
-  isReminded: boolean;
-  /** It has asked the user something first. */
-  hasAsked: boolean;
-  /** It is done, or the model has called a server's tool instead, which may have done it. */
-  mayBeDone?: boolean;
   typed?: TypedFields;
 }
 
-export const newCall = (toolId: string, toolIndex: number, typed?: TypedFields): AwaitedCall => ({
-  toolId,
-  toolIndex,
-  typed,
-  isReminded: false,
-  hasAsked: false,
-});
+/** What can happen to a wish. */
+export type WishEvent =
+  | { type: 'time asked' }
+  | { type: 'call asked'; call: AwaitedCall }
+  | { type: 'called'; isDone: boolean }
+  | { type: "server's tool called" }
+  | { type: 'reply without the call'; said: string }
+  | { type: 'another reply asked' }
+  | { type: 'next message'; text: string };
 
 /** In messages of the user. */
 export const PATIENCE = 5;
 
-/** "Never mind", in English and the languages of the interface. Not "don't forget it". */
-const GIVES_UP =
-  /(?<!(?:don['’]t|n['’]|não|nie|не) ?)(?:\b(?:never ?mind|(?:forget|cancel|scrap|stop|drop) (?:it|about it|that)|changed my mind|leave it|no thanks?|don['’]t bother|olvídalo|déjalo|laisse tomber|oublie ça|deixa pra lá|esque[cç][ea] isso|niewa[żz]ne|zapomnij o tym|daj spokój|vergiss es|lass es|schon gut)(?!\p{L})|неважно|не надо|забудь об этом|передумал|bỏ qua đi|thôi khỏi|không cần nữa|もういい|やっぱりいい|やめておく|신경 쓰지 마|안 해도 돼|算了|不用了|别管了)/iu;
+/** The life of a wish. Null if the next message has nothing to do with it any more. */
+export function next(wish: Wish, event: WishEvent): Wish | null {
+  switch (event.type) {
+    case 'time asked':
+      return { ...wish, stage: 'lacks its time', time: null, call: undefined, patience: PATIENCE };
+    case 'call asked':
+      return { ...wish, stage: 'waits for the call', call: event.call, mayBeDone: false };
+    case 'called':
+      return { ...wish, stage: 'over', mayBeDone: wish.mayBeDone || event.isDone };
+    case "server's tool called":
+      return { ...wish, mayBeDone: true };
+    case 'reply without the call':
+      if (asksUser(event.said)) return { ...wish, stage: 'asked back' };
+      return { ...wish, stage: wish.stage === 'waits for the call' && !wish.mayBeDone ? 'reminded' : 'over' };
+    case 'another reply asked':
+      // The ones before it haven't done it.
+      return wish.stage === 'over' && isUndone(wish) ? { ...wish, stage: 'waits for the call' } : wish;
+    case 'next message': {
+      // Without a reply the user has stopped it, or the message wasn't sent.
+      const left = isWaiting(wish) ? wish.earlier : wish;
+      return left?.patience && !givesUp(event.text) ? { ...left, patience: left.patience - 1 } : null;
+    }
+  }
+}
 
-/** "Cancel that", which English patterns know. Not "my flight was cancelled". */
-const CANCELS =
-  /(?<!\p{L}|(?:no|não|nie|не) )(?:(?:cancel|anul|anúl|cancél)[ae](?:l[oa]s?| isso| eso| esto)?|annulez?(?: ça|-l[ea])?|storniere? (?:das|es|ihn)|anuluj|odwołaj|отмени(?:те)?|h(?:ủy|uỷ) (?:đi|nó))(?!\p{L})|(?:キャンセル|取り消)して|취소해|取消(?!了|的)/iu;
+/** The model's call is missing, and it has asked nothing. */
+export const isWaiting = ({ stage }: Partial<Pick<Wish, 'stage'>>): boolean =>
+  stage === 'waits for the call' || stage === 'reminded';
 
-export const cancels = (text: string): boolean => CANCELS.test(text);
-export const givesUp = (text: string): boolean => GIVES_UP.test(text) || cancels(text);
+/** Nobody has set, written or sent it. */
+export const isUndone = ({ call, mayBeDone }: Pick<Wish, 'call' | 'mayBeDone'>): boolean =>
+  call !== undefined && isDeed(call.toolId) && !mayBeDone;

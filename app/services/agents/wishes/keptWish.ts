@@ -1,12 +1,15 @@
 import type { Agent } from '../Agent.ts';
-import type { Wish } from './Wish.ts';
+import type { AwaitedCall, Stage, Wish } from './Wish.ts';
 
 /** A wish as it is stored. */
-export interface KeptWish extends Omit<Wish, 'agent' | 'time' | 'earlier'> {
+export interface KeptWish extends Omit<Wish, 'agent' | 'time' | 'earlier' | 'stage' | 'call'> {
   agentId: string;
   /** Its dates are texts. */
   time: { start: string; end: string | null; isWholeDay: boolean } | null;
   earlier?: KeptWish;
+  /** Earlier versions have stored none, but with the call whether the model had asked something. */
+  stage?: Stage;
+  call?: AwaitedCall & { hasAsked?: boolean };
 }
 
 export const keepWish = ({ agent, time, earlier, ...wish }: Wish): KeptWish => ({
@@ -22,8 +25,14 @@ export function readWish({ agentId, time, earlier, ...wish }: KeptWish, agents: 
   if (!agent) return null;
   return {
     ...wish,
+    stage: wish.stage ?? earlierStage(wish),
     agent,
     time: time && { ...time, start: new Date(time.start), end: time.end ? new Date(time.end) : null },
     earlier: (earlier && readWish(earlier, agents)) ?? undefined,
   };
+}
+
+function earlierStage({ call }: Pick<KeptWish, 'call'>): Stage {
+  if (!call) return 'lacks its time';
+  return call.hasAsked ? 'asked back' : 'waits for the call';
 }

@@ -822,6 +822,24 @@ test('a message whose reply is deleted after it set an alarm sets no second one 
   expect(await alarms()).toEqual([['Up', at(5, 10)]]);
 });
 
+test('a wish goes on that an earlier version has stored', async () => {
+  const call = { toolId: 'set-alarm', toolIndex: 0, isReminded: true, hasAsked: true };
+  const time = { start: new Date(at(2, 7)).toISOString(), end: null, isWholeDay: false };
+  const wish = {
+    agentId: 'set-alarm',
+    words: 'Set an alarm for tomorrow at 7',
+    time,
+    hasMore: false,
+    patience: 5,
+    call,
+  };
+  await phone.store.set('done_tools_s', JSON.stringify({ tools: {}, wish }));
+  const { hear, answer } = await openChat();
+  expect((await hear('Gym')).output).toMatch(/^\{\{user}} still waits for this/);
+  await answer('{"name": "set-alarm", "arguments": {"name": "Gym"}}');
+  expect(await alarms()).toEqual([['Gym', at(2, 7)]]);
+});
+
 test('a wish waits for its time until its tool has run, also in a chat that was opened again', async () => {
   const { hear } = await openChat();
   await hear('Wake me up');
