@@ -228,8 +228,8 @@ export class DBMemoryService extends Repository {
   async findChatsWithRest(without: string, limit: number): Promise<{ sessionId: string; characterId: string }[]> {
     const rows = await this.rows(
       `SELECT SessionId, Session.CharacterId FROM LatestMessages AS Latest
-         JOIN CollectedChats AS Collected USING (SessionId) JOIN ChatHistoryGroup AS Session USING (SessionId)
-       WHERE Session.CharacterId IS NOT NULL AND SessionId <> ? AND Latest.Timestamp > Collected.CollectedUntil
+         LEFT JOIN CollectedChats AS Collected USING (SessionId) JOIN ChatHistoryGroup AS Session USING (SessionId)
+       WHERE Session.CharacterId IS NOT NULL AND SessionId <> ? AND Latest.Timestamp > COALESCE(Collected.CollectedUntil, 0)
        ORDER BY Latest.Timestamp DESC LIMIT ?`,
       without,
       limit,

@@ -57,7 +57,8 @@ async function continueChat(character: Character, persona: Persona, sessionId: s
   const database = await Database.getInstance();
   const messages = await database.findChatHistoryBySessionId(sessionId, 0, null, RECENT_MESSAGES);
   const newest = messages.at(-1);
-  if (!newest) return undefined;
+  // What has no reply goes back into the message field when the chat opens.
+  if (!newest || newest.characterId === 'user') return undefined;
   const { name } = character.charCard.data;
   const passed = humaniseDuration(Math.floor((Date.now() - newest.timestamp) / 1000), 'en');
   const lines = messages.map(

@@ -70,7 +70,11 @@ function forgetMessages(sessionId: string, gone: readonly GoneMessage[]): Promis
     const changed = memories.flatMap((memory) => {
       const before = memory.rawText ?? '';
       const there = standing.filter(isIn(memory));
-      const rawText = gone.filter(isIn(memory)).reduce((text, message) => withoutMessage(text, message, there), before);
+      const own = gone.filter(isIn(memory));
+      const rawText = own.reduce(
+        (text, message, index) => withoutMessage(text, message, [...there, ...own.slice(index + 1)]),
+        before,
+      );
       return rawText === before ? [] : { ...memory, rawText };
     });
     await replaceRawTexts(changed);
@@ -93,25 +97,25 @@ export async function forgetChats(sessionId?: string): Promise<void> {
 }
 
 /**
- * `there`: what the chat still has of that time. One of these messages may have the same text. Memories that the user stored by
- * hand contain the messages unchanged.
+ * `there`: what the text still has of the chat. Some of these messages may have the same words: those before it stand before it
+ * in the text, too. Memories that the user stored by hand contain the messages unchanged.
  */
 function withoutMessage(
   rawText: string,
-  { message, newText }: GoneMessage,
-  there: readonly Pick<ChatHistoryEntry, 'message'>[],
+  { message, newText, timestamp }: GoneMessage,
+  there: readonly Pick<ChatHistoryEntry, 'message' | 'timestamp'>[],
 ): string {
-  const isSame = (one: { message: string }) =>
-    one.message === message || spokenText(one.message) === spokenText(message);
+  const same = there.filter((one) => one.message === message || spokenText(one.message) === spokenText(message));
+  const earlier = same.filter((one) => one.timestamp < timestamp).length;
   for (const text of [spokenText(message), message]) {
     const found = text ? findLines(rawText, text) : [];
-    const [first] = found;
-    if (!first || found.length <= there.filter(isSame).length) continue;
-    const [start, words, end] = first;
-    const line = newText
+    const line = found[earlier];
+    if (!line || found.length <= same.length) continue;
+    const [start, words, end] = line;
+    const changed = newText
       ? rawText.slice(start, words) + spokenText(newText) + rawText.slice(words + text.length, end)
       : '';
-    return rawText.slice(0, start) + line + rawText.slice(end);
+    return rawText.slice(0, start) + changed + rawText.slice(end);
   }
   return rawText;
 }

@@ -180,9 +180,10 @@ export class Sending {
     this.replies.endIncomplete();
   }
 
-  /** A late change event of the field may have brought the sent text back. */
+  /** A late change event of the field may have brought the sent text back. Behind the reply it has been typed again. */
   private clearAgain(typed: string): void {
-    if (this.core.isClosed || this.core.state.inputText !== typed) return;
+    const { inputText, phase } = this.core.state;
+    if (phase === 'closed' || phase === "user's turn" || inputText !== typed) return;
     this.core.set({ inputText: '' });
     this.core.draft.change('');
   }

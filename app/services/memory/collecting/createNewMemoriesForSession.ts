@@ -3,6 +3,7 @@ import type { Character } from '../../../models/characters/Character.ts';
 import type { Persona } from '../../../models/User.ts';
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { Database } from '../../database/Database.ts';
+import type { NewMemory } from '../../database/DBMemoryService.ts';
 import { renewTexts } from '../forget.ts';
 import { cutWindows, linesOf, type Speakers, WINDOW_SIZE } from './cutWindows.ts';
 
@@ -29,13 +30,27 @@ export function createNewMemoriesForSession(
     const speakers = { user: persona.name, character: character.charCard.data.name };
     const windows = cutWindows(messages, speakers);
     const newest = windows.at(-1);
+    const origin = { sessionId, characterId: character.id, summary: null, knowledgeGraphJSON: null };
     if (newest) {
-      const origin = { sessionId, characterId: character.id, summary: null, knowledgeGraphJSON: null };
       const memories = windows.map((window) => ({ ...window, ...origin }));
       await database.MEMORY.insertCollected(sessionId, newest.maxTimestamp, memories);
     }
-    if (isOver) await addRest(sessionId, newest?.maxTimestamp ?? collectedUntil, speakers);
+    const wasShort = !newest && !collectedUntil && messages.some(({ characterId }) => characterId === 'user');
+    if (isOver && wasShort) await addShort(origin, messages, speakers);
+    else if (isOver) await addRest(sessionId, newest?.maxTimestamp ?? collectedUntil, speakers);
   });
+}
+
+/** A talk that ended before it filled a memory. */
+async function addShort(
+  origin: Omit<NewMemory, 'minTimestamp' | 'maxTimestamp' | 'rawText'>,
+  messages: ChatHistoryEntry[],
+  speakers: Speakers,
+): Promise<void> {
+  const { MEMORY } = await Database.getInstance();
+  const [minTimestamp = 0, maxTimestamp = 0] = [messages[0]?.timestamp, messages.at(-1)?.timestamp];
+  const memory = { ...origin, minTimestamp, maxTimestamp, rawText: linesOf(messages, speakers) };
+  await MEMORY.insertCollected(origin.sessionId, maxTimestamp, [memory]);
 }
 
 /**
