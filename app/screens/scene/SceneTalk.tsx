@@ -10,6 +10,7 @@ import { t } from '../../i18n/translation.ts';
 import { isNarrator, NARRATOR_PARTICIPANT } from '../../services/chat/scene/script.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
+import { withoutResults } from '../../services/chat/turns/replyMarks.ts';
 import { shortNameAmong } from '../../services/utils/text.ts';
 import { colourOf, type SceneView } from './SceneView.ts';
 
@@ -28,7 +29,7 @@ export function SceneTalk({ view }: { view: SceneView }) {
     <ChatLines
       chat={chat}
       row={row}
-      beginning={<ChatMsgComponent isTold charName={t('Scene')} message={`[${sceneDesc}]`} />}
+      beginning={<ChatMsgComponent isTold charName={t('Scene')} message={withoutResults(`[${sceneDesc}]`, 0)} />}
       below={<View style={styles.status}>{busy ? <Thinking store={chat.store} /> : null}</View>}
     />
   );
@@ -63,7 +64,7 @@ const Line = memo(function Line({ view, entry, isNewest, isOldest }: Props) {
     <ChatMsgComponent
       {...actions}
       {...lookOf(view, characterId)}
-      message={line.displayMsg ?? line.message}
+      message={withoutResults(line.displayMsg ?? line.message, 0)}
       isGrowing={!entry}
       alwaysShowActionButtons={isNewest}
       lorebookContext={line.lorebookContext}

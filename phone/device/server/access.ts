@@ -37,7 +37,8 @@ export class Access {
 
   redeemKey(key: string): boolean {
     const end = key.lastIndexOf('.');
-    const isOurs = sameText(key.slice(end + 1), this.sign(key.slice(0, end)));
+    // The device signs other texts too, such as everybody's challenges.
+    const isOurs = key.startsWith('once.') && sameText(key.slice(end + 1), this.sign(key.slice(0, end)));
     if (!isOurs || Number(key.split('.')[1]) < Date.now() || this.usedKeys.has(key)) return false;
     this.usedKeys.add(key);
     return true;

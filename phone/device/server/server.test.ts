@@ -162,6 +162,12 @@ describe('the door', () => {
     expect((await spend(access.createOneTimeKey())).status).toBe(403);
   });
 
+  it('gives no token for a signed challenge', async () => {
+    const proof = (await ask('/phone?challenge=x')).body;
+    const sent = `device ${server.port} x.${Buffer.from(proof, 'hex').toString('base64url')}`;
+    expect((await ask('/key', { method: 'POST', sent })).status).toBe(403);
+  });
+
   it('refuses a key that does not end', async () => {
     const sending = request({ host: '127.0.0.1', port: server.port, path: '/key', method: 'POST' });
     sending.on('error', () => {}).write('x'.repeat(2000));

@@ -4,6 +4,7 @@ import { useStreamingReply } from '../../../components/message/useStreamingReply
 import type { CampaignChat } from '../../../services/chat/campaign/CampaignChat.ts';
 import { findParticipant, USER, withoutName } from '../../../services/chat/campaign/seenBy.ts';
 import type { ChatMessage } from '../../../services/chat/turns/ChatState.ts';
+import { withoutResults } from '../../../services/chat/turns/replyMarks.ts';
 
 interface Props {
   game: CampaignChat;
@@ -20,7 +21,7 @@ export const CampaignLine = memo(function CampaignLine({ game, entry, isNewest }
   const { id, name } = findParticipant(game.participants, Number(line.characterId));
   return (
     <ChatMsgComponent
-      message={withoutName(name, line.message)}
+      message={withoutResults(withoutName(name, line.message), 0)}
       charName={name}
       isMine={id === USER}
       isGrowing={!entry}

@@ -12,6 +12,7 @@ import { buildCharacterPrompt, buildUserDescription } from '../prompts/promptTex
 import type { Substitute } from '../turns/ChatEngine.ts';
 import { joinMarks } from '../turns/Draft.ts';
 import { showWallpaper } from '../turns/preferences.ts';
+import { withoutResults } from '../turns/replyMarks.ts';
 import { applyPreferences } from './applyPreferences.ts';
 import { takeInAttached } from './attachedDocuments.ts';
 import { deleteUnusedChatImages, unsentOf } from './chatImages.ts';
@@ -137,8 +138,8 @@ export class Opening {
     core.params = {
       ...params,
       chatName: group?.name ?? params.chatName,
-      greeting: greeting && core.fill(greeting),
-      displayPrompt: displayPrompt && core.fill(displayPrompt),
+      greeting: greeting && withoutResults(core.fill(greeting), 0),
+      displayPrompt: displayPrompt && withoutResults(core.fill(displayPrompt), 0),
       overrideScene,
       prompt:
         overrideScene && overrideScene !== params.overrideScene

@@ -1,5 +1,6 @@
 import { Database } from '../../database/Database.ts';
 import { isRecord } from '../../utils/values.ts';
+import { withoutResults } from '../turns/replyMarks.ts';
 
 export interface ImportedMessage {
   timestamp: number;
@@ -61,7 +62,9 @@ export function readChatHistory(text: string, characterId: string): ImportedMess
   if (Array.isArray(internal) && internal.length) imported = readPairs(internal, characterId, now);
   else if (Array.isArray(messages)) imported = readMessages(messages, characterId, now);
   if (!imported.length) throw new Error('Unsupported chat history format');
-  return imported;
+  return imported.map((entry) =>
+    entry.characterId === 'user' ? entry : { ...entry, message: withoutResults(entry.message, 0) },
+  );
 }
 
 /** Replaces the session's messages. After a failure nothing has changed. */

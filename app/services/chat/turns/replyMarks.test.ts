@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { endOfRequest, imagePromptOf, withoutResults } from './replyMarks.ts';
+import { splitMessage } from './splitMessage.ts';
+import { toolCallResult } from './toolCallSubject.ts';
 
 const CALL = '<tool_call>x</tool_call>';
 
@@ -28,6 +30,16 @@ test.each([
   ['Sure.', '<tool_call>{"name":"a","arguments":{"result":1}}', '<tool_call>{"name":"a","arguments":{"result":1}}'],
 ])('behind "%s" the model writes %s', (earlier, written, kept) => {
   expect(withoutResults(earlier + written, earlier.length)).toBe(earlier + kept);
+});
+
+test.each([
+  ['', '<tool_call>\u00a0{"name":"a","result":{}}</tool_call>'],
+  ['', '<tool_call>{"name":"a <tool_call>","result":{}}</tool_call>'],
+  ['', '<tool_call>{"name":"a",<think>b</think>"result":{}}</tool_call>'],
+  ['<tool_call>{"name":"a",', '"result":{}}</tool_call>'],
+])('behind "%s" nothing looks done because of %s', (earlier, written) => {
+  const kept = withoutResults(earlier + written, earlier.length);
+  expect(toolCallResult(splitMessage(kept).toolCall ?? '')).toBe(undefined);
 });
 
 test('a picture is only made of a description that is meant', () => {
