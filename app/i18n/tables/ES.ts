@@ -2039,8 +2039,6 @@ export const ES: TranslationTable = {
   'Send an email to your contact(s)': 'Envía un correo a tus contactos',
   'Get the weather forecast for your current location': 'Obtiene el pronóstico del tiempo para tu ubicación actual',
   'Input details to create a timer in your phone.': 'Crea un temporizador en tu teléfono con los datos que le das.',
-  'It was interrupted, and may have been done already. To do it again, write a new message.':
-    'Se interrumpió y puede que ya se haya hecho. Para repetirlo, escribe un mensaje nuevo.',
   'MCP Tool Call': 'Llamada a herramienta MCP',
   'Web Reader': 'Lector web',
   'DuckDuckGo Search Results': 'Resultados de DuckDuckGo',
@@ -2067,6 +2065,8 @@ export const ES: TranslationTable = {
   'Google News Search': 'Buscar en Google News',
   'Display Image': 'Mostrar imagen',
   'Long Term Memory: Remember': 'Memoria a largo plazo: recordar',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Se interrumpió y puede que ya se haya hecho. Para repetirlo, escribe un mensaje nuevo.',
   'It was stopped': 'Se detuvo',
   'Executing Veyra tool: {{name}}...': 'Ejecutando la herramienta {{name}}...',
   'There is no text to read in it.': 'No contiene texto que leer.',
@@ -2943,6 +2943,7 @@ export const ES: TranslationTable = {
   '{{host}} does not answer': '{{host}} no responde',
   '{{host}} could not be reached': 'No se pudo conectar con {{host}}',
   '{{host}} broke the connection': '{{host}} cortó la conexión',
+  "{{host}} has got it, but its answer can't be read": '{{host}} lo ha recibido, pero no se puede leer su respuesta',
   '{{host}} stopped sending': '{{host}} dejó de enviar datos',
   '{{host}} took too long': '{{host}} tardó demasiado',
   '{{host}} could not be read': 'No se pudo leer {{host}}',

@@ -2045,8 +2045,6 @@ export const FR: TranslationTable = {
   'Send an email to your contact(s)': 'Envoie un mail à tes contacts',
   'Get the weather forecast for your current location': 'Donne la météo là où tu te trouves',
   'Input details to create a timer in your phone.': 'Crée un minuteur sur ton téléphone.',
-  'It was interrupted, and may have been done already. To do it again, write a new message.':
-    'Cela a été interrompu, mais c’est peut-être déjà fait. Pour recommencer, écrivez un nouveau message.',
   'MCP Tool Call': 'Appel d’outil MCP',
   'Web Reader': 'Lecteur web',
   'DuckDuckGo Search Results': 'Résultats DuckDuckGo',
@@ -2073,6 +2071,8 @@ export const FR: TranslationTable = {
   'Google News Search': 'Recherche Google Actualités',
   'Display Image': 'Afficher une image',
   'Long Term Memory: Remember': 'Mémoire à long terme : retenir',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Cela a été interrompu, mais c’est peut-être déjà fait. Pour recommencer, écrivez un nouveau message.',
   'It was stopped': 'L’opération a été arrêtée',
   'Executing Veyra tool: {{name}}...': 'Exécution de l’outil {{name}}…',
   'There is no text to read in it.': 'Il n’y a pas de texte à lire.',
@@ -2954,6 +2954,7 @@ export const FR: TranslationTable = {
   '{{host}} does not answer': '{{host}} ne répond pas',
   '{{host}} could not be reached': 'Impossible de joindre {{host}}',
   '{{host}} broke the connection': '{{host}} a coupé la connexion',
+  "{{host}} has got it, but its answer can't be read": '{{host}} l’a bien reçu, mais sa réponse est illisible',
   '{{host}} stopped sending': '{{host}} a cessé d’envoyer des données',
   '{{host}} took too long': '{{host}} a mis trop de temps',
   '{{host}} could not be read': 'Impossible de lire {{host}}',

@@ -2029,8 +2029,6 @@ export const JA: TranslationTable = {
   'Send an email to your contact(s)': '連絡先にメールを送ります',
   'Get the weather forecast for your current location': '現在地の天気予報を取得します',
   'Input details to create a timer in your phone.': '内容を受け取り、デバイスにタイマーを設定します。',
-  'It was interrupted, and may have been done already. To do it again, write a new message.':
-    '途中で中断されましたが、すでに実行されている可能性があります。もう一度行うには、新しいメッセージを書いてください。',
   'MCP Tool Call': 'MCPツールの呼び出し',
   'Web Reader': 'Webページを読む',
   'DuckDuckGo Search Results': 'DuckDuckGoの検索結果',
@@ -2057,6 +2055,8 @@ export const JA: TranslationTable = {
   'Google News Search': 'Googleニュースを検索',
   'Display Image': '画像を表示',
   'Long Term Memory: Remember': '長期記憶: 覚える',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    '途中で中断されましたが、すでに実行されている可能性があります。もう一度行うには、新しいメッセージを書いてください。',
   'It was stopped': '停止されました',
   'Executing Veyra tool: {{name}}...': 'ツール「{{name}}」を実行中…',
   'There is no text to read in it.': '読み取れるテキストがありません。',
@@ -2927,6 +2927,7 @@ export const JA: TranslationTable = {
   '{{host}} does not answer': '{{host}}が応答しません',
   '{{host}} could not be reached': '{{host}}に接続できませんでした',
   '{{host}} broke the connection': '{{host}}が接続を切断しました',
+  "{{host}} has got it, but its answer can't be read": '{{host}}は受け取りましたが、応答を読み取れません',
   '{{host}} stopped sending': '{{host}}からの送信が止まりました',
   '{{host}} took too long': '{{host}}の応答に時間がかかりすぎました',
   '{{host}} could not be read': '{{host}}を読み取れませんでした',

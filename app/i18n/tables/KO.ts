@@ -2015,8 +2015,6 @@ export const KO: TranslationTable = {
   'Send an email to your contact(s)': '연락처에 있는 사람에게 이메일을 보내요',
   'Get the weather forecast for your current location': '현재 위치의 일기 예보를 가져와요',
   'Input details to create a timer in your phone.': '내용을 받아서 휴대전화에 타이머를 만들어요.',
-  'It was interrupted, and may have been done already. To do it again, write a new message.':
-    '중간에 중단되었지만 이미 실행되었을 수 있습니다. 다시 실행하려면 새 메시지를 작성하세요.',
   'MCP Tool Call': 'MCP 도구 호출',
   'Web Reader': '웹 읽기',
   'DuckDuckGo Search Results': 'DuckDuckGo 검색 결과',
@@ -2043,6 +2041,8 @@ export const KO: TranslationTable = {
   'Google News Search': 'Google 뉴스 검색',
   'Display Image': '이미지 표시',
   'Long Term Memory: Remember': '장기 기억: 기억하기',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    '중간에 중단되었지만 이미 실행되었을 수 있습니다. 다시 실행하려면 새 메시지를 작성하세요.',
   'It was stopped': '중지됐어요',
   'Executing Veyra tool: {{name}}...': '{{name}} 도구를 실행하는 중...',
   'There is no text to read in it.': '읽을 텍스트가 없어요.',
@@ -2902,6 +2902,7 @@ export const KO: TranslationTable = {
   '{{host}} does not answer': '{{host}}이(가) 응답하지 않아요',
   '{{host}} could not be reached': '{{host}}에 연결하지 못했어요',
   '{{host}} broke the connection': '{{host}}이(가) 연결을 끊었어요',
+  "{{host}} has got it, but its answer can't be read": '{{host}}에서 받았지만 응답을 읽을 수 없습니다',
   '{{host}} stopped sending': '{{host}}이(가) 전송을 멈췄어요',
   '{{host}} took too long': '{{host}}이(가) 너무 오래 걸렸어요',
   '{{host}} could not be read': '{{host}}을(를) 읽지 못했어요',

@@ -2029,8 +2029,6 @@ export const PL: TranslationTable = {
   'Send an email to your contact(s)': 'Wysyła e-mail do twoich kontaktów',
   'Get the weather forecast for your current location': 'Pobiera prognozę pogody dla miejsca, w którym jesteś',
   'Input details to create a timer in your phone.': 'Podaj szczegóły, a ustawi minutnik w telefonie.',
-  'It was interrupted, and may have been done already. To do it again, write a new message.':
-    'Przerwano to, ale mogło już zostać wykonane. Aby zrobić to ponownie, napisz nową wiadomość.',
   'MCP Tool Call': 'Wywołanie narzędzia MCP',
   'Web Reader': 'Czytnik stron',
   'DuckDuckGo Search Results': 'Wyniki wyszukiwania DuckDuckGo',
@@ -2057,6 +2055,8 @@ export const PL: TranslationTable = {
   'Google News Search': 'Szukaj w Google News',
   'Display Image': 'Wyświetl obraz',
   'Long Term Memory: Remember': 'Pamięć długotrwała: zapamiętaj',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Przerwano to, ale mogło już zostać wykonane. Aby zrobić to ponownie, napisz nową wiadomość.',
   'It was stopped': 'Zatrzymano',
   'Executing Veyra tool: {{name}}...': 'Uruchamianie narzędzia {{name}}...',
   'There is no text to read in it.': 'Nie ma w tym tekstu do odczytania.',
@@ -2924,6 +2924,7 @@ export const PL: TranslationTable = {
   '{{host}} does not answer': '{{host}} nie odpowiada',
   '{{host}} could not be reached': 'Nie udało się połączyć z {{host}}',
   '{{host}} broke the connection': '{{host}} przerwał połączenie',
+  "{{host}} has got it, but its answer can't be read": '{{host}} otrzymał to, ale nie można odczytać jego odpowiedzi',
   '{{host}} stopped sending': '{{host}} przestał wysyłać dane',
   '{{host}} took too long': '{{host}} potrzebował zbyt dużo czasu',
   '{{host}} could not be read': 'Nie udało się odczytać {{host}}',

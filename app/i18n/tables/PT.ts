@@ -2038,8 +2038,6 @@ export const PT: TranslationTable = {
   'Send an email to your contact(s)': 'Envia um e-mail para seus contatos',
   'Get the weather forecast for your current location': 'Traz a previsão do tempo para onde você está',
   'Input details to create a timer in your phone.': 'Recebe os detalhes e cria um timer no celular.',
-  'It was interrupted, and may have been done already. To do it again, write a new message.':
-    'Isso foi interrompido, mas talvez já tenha sido feito. Para repetir, escreva uma nova mensagem.',
   'MCP Tool Call': 'Chamada de ferramenta MCP',
   'Web Reader': 'Leitor de páginas',
   'DuckDuckGo Search Results': 'Resultados da busca no DuckDuckGo',
@@ -2066,6 +2064,8 @@ export const PT: TranslationTable = {
   'Google News Search': 'Busca no Google Notícias',
   'Display Image': 'Mostrar imagem',
   'Long Term Memory: Remember': 'Memória de longo prazo: lembrar',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Isso foi interrompido, mas talvez já tenha sido feito. Para repetir, escreva uma nova mensagem.',
   'It was stopped': 'Foi interrompido',
   'Executing Veyra tool: {{name}}...': 'Executando a ferramenta {{name}}...',
   'There is no text to read in it.': 'Não há texto para ler nele.',
@@ -2941,6 +2941,7 @@ export const PT: TranslationTable = {
   '{{host}} does not answer': '{{host}} não responde',
   '{{host}} could not be reached': 'Não foi possível conectar a {{host}}',
   '{{host}} broke the connection': '{{host}} interrompeu a conexão',
+  "{{host}} has got it, but its answer can't be read": '{{host}} recebeu, mas não é possível ler a resposta',
   '{{host}} stopped sending': '{{host}} parou de enviar dados',
   '{{host}} took too long': '{{host}} demorou demais',
   '{{host}} could not be read': 'Não foi possível ler {{host}}',

@@ -2028,8 +2028,6 @@ export const RU: TranslationTable = {
   'Send an email to your contact(s)': 'Отправляет письмо твоим контактам',
   'Get the weather forecast for your current location': 'Прогноз погоды там, где ты сейчас',
   'Input details to create a timer in your phone.': 'Ставит таймер на телефоне.',
-  'It was interrupted, and may have been done already. To do it again, write a new message.':
-    'Действие было прервано, но, возможно, уже выполнено. Чтобы повторить его, напишите новое сообщение.',
   'MCP Tool Call': 'Вызов инструмента MCP',
   'Web Reader': 'Чтение веб-страниц',
   'DuckDuckGo Search Results': 'Результаты поиска DuckDuckGo',
@@ -2056,6 +2054,8 @@ export const RU: TranslationTable = {
   'Google News Search': 'Поиск в Google Новостях',
   'Display Image': 'Показать картинку',
   'Long Term Memory: Remember': 'Долгая память: запомнить',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Действие было прервано, но, возможно, уже выполнено. Чтобы повторить его, напишите новое сообщение.',
   'It was stopped': 'Остановлено',
   'Executing Veyra tool: {{name}}...': 'Запуск инструмента {{name}}...',
   'There is no text to read in it.': 'Здесь нет текста для чтения.',
@@ -2924,6 +2924,7 @@ export const RU: TranslationTable = {
   '{{host}} does not answer': 'Сервер {{host}} не отвечает',
   '{{host}} could not be reached': 'Не удалось связаться с сервером {{host}}',
   '{{host}} broke the connection': 'Сервер {{host}} прервал соединение',
+  "{{host}} has got it, but its answer can't be read": '{{host}} получил запрос, но его ответ не удаётся прочитать',
   '{{host}} stopped sending': 'Сервер {{host}} перестал отправлять данные',
   '{{host}} took too long': 'Сервер {{host}} отвечал слишком долго',
   '{{host}} could not be read': 'Не удалось прочитать {{host}}',

@@ -2031,8 +2031,6 @@ export const VI: TranslationTable = {
   'Send an email to your contact(s)': 'Gửi email cho người trong danh bạ',
   'Get the weather forecast for your current location': 'Lấy dự báo thời tiết tại nơi bạn đang ở',
   'Input details to create a timer in your phone.': 'Nhập chi tiết để hẹn giờ trên điện thoại.',
-  'It was interrupted, and may have been done already. To do it again, write a new message.':
-    'Việc này đã bị gián đoạn nhưng có thể đã được thực hiện. Để làm lại, hãy viết một tin nhắn mới.',
   'MCP Tool Call': 'Gọi công cụ MCP',
   'Web Reader': 'Đọc trang web',
   'DuckDuckGo Search Results': 'Kết quả tìm kiếm DuckDuckGo',
@@ -2059,6 +2057,8 @@ export const VI: TranslationTable = {
   'Google News Search': 'Tìm trên Google Tin tức',
   'Display Image': 'Hiện ảnh',
   'Long Term Memory: Remember': 'Ký ức dài hạn: Ghi nhớ',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    'Việc này đã bị gián đoạn nhưng có thể đã được thực hiện. Để làm lại, hãy viết một tin nhắn mới.',
   'It was stopped': 'Đã dừng',
   'Executing Veyra tool: {{name}}...': 'Đang chạy công cụ {{name}}...',
   'There is no text to read in it.': 'Không có văn bản để đọc trong đó.',
@@ -2924,6 +2924,7 @@ export const VI: TranslationTable = {
   '{{host}} does not answer': '{{host}} không trả lời',
   '{{host}} could not be reached': 'Không kết nối được với {{host}}',
   '{{host}} broke the connection': '{{host}} đã ngắt kết nối',
+  "{{host}} has got it, but its answer can't be read": '{{host}} đã nhận được, nhưng không thể đọc phản hồi',
   '{{host}} stopped sending': '{{host}} đã ngừng gửi dữ liệu',
   '{{host}} took too long': '{{host}} mất quá nhiều thời gian',
   '{{host}} could not be read': 'Không đọc được {{host}}',

@@ -1981,8 +1981,6 @@ export const ZH: TranslationTable = {
   'Send an email to your contact(s)': '给你的联系人发邮件',
   'Get the weather forecast for your current location': '获取你当前位置的天气预报',
   'Input details to create a timer in your phone.': '输入详情，在手机上创建计时器。',
-  'It was interrupted, and may have been done already. To do it again, write a new message.':
-    '操作被中断，但可能已经完成。如需再次执行，请发送一条新消息。',
   'MCP Tool Call': 'MCP 工具调用',
   'Web Reader': '网页阅读',
   'DuckDuckGo Search Results': 'DuckDuckGo 搜索结果',
@@ -2009,6 +2007,8 @@ export const ZH: TranslationTable = {
   'Google News Search': 'Google 新闻搜索',
   'Display Image': '显示图片',
   'Long Term Memory: Remember': '长期记忆：记住',
+  'It was interrupted, and may have been done already. To do it again, write a new message.':
+    '操作被中断，但可能已经完成。如需再次执行，请发送一条新消息。',
   'It was stopped': '已停止',
   'Executing Veyra tool: {{name}}...': '正在运行工具 {{name}}…',
   'There is no text to read in it.': '里面没有可读的文字。',
@@ -2850,6 +2850,7 @@ export const ZH: TranslationTable = {
   '{{host}} does not answer': '{{host}} 没有响应',
   '{{host}} could not be reached': '无法连接 {{host}}',
   '{{host}} broke the connection': '{{host}} 断开了连接',
+  "{{host}} has got it, but its answer can't be read": '{{host}} 已收到，但无法读取其回复',
   '{{host}} stopped sending': '{{host}} 停止了发送',
   '{{host}} took too long': '{{host}} 用时过长',
   '{{host}} could not be read': '无法读取 {{host}}',

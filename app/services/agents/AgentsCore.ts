@@ -5,8 +5,9 @@ import type { Intent } from './intents/INTENT.ts';
 import type { DoneWork } from './tools/doneTools.ts';
 import type { ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
 import { textOf } from './tools/textOf.ts';
-import type { AgentTriggerType } from './triggers/AgentTrigger.ts';
+import { AgentTriggerType } from './triggers/AgentTrigger.ts';
 import { describeUnservedWish } from './wishes/describeUnservedWish.ts';
+import { type KeptWish, readWish } from './wishes/keptWish.ts';
 import { next, type Wish, type WishEvent } from './wishes/Wish.ts';
 import { WishReader } from './wishes/WishReader.ts';
 
@@ -44,9 +45,19 @@ export class AgentsCore {
     return this.wish?.stage === 'over' ? null : this.wish;
   }
 
+  /** Only the store knows it when the chat was opened again, or the user has deleted the message. */
+  recall(wish?: KeptWish | null): void {
+    this.wish = wish ? readWish(wish, this.agents) : null;
+  }
+
   /** Something has happened to the wish, or to another one, which takes its place. */
   follow(event: WishEvent, wish = this.wish): void {
     this.wish = wish && next(wish, event);
+  }
+
+  /** Where nobody can set an alarm, it is part of a story. And a server of the user's own may know another calendar. */
+  get knowsWhatIsSet(): boolean {
+    return this.agents.some(({ needsTime }) => needsTime) && !this.hasTrigger(AgentTriggerType.ON_MCP_TOOL);
   }
 
   hasTrigger(wanted: AgentTriggerType): boolean {

@@ -637,7 +637,8 @@ test('What is typed for a call stays with the agent: the model neither sees nor 
 
   // The model hasn't answered, and the user asks for another reply.
   const again = call('http-request', { body: 'Some tea' });
-  expect(await say(service, again, { is_output: true, isRegenerated: true })).toMatchObject({ output: 'Answer 1' });
+  const { output: told } = await say(service, again, { is_output: true, isRegenerated: true });
+  expect(told).toMatch(/^Nothing was sent now.*: Tea\..*Answer 1$/);
   expect(requests).toHaveLength(1);
 
   // A new tool has only descriptions, and other tools have nothing else.
@@ -649,6 +650,26 @@ test('What is typed for a call stays with the agent: the model neither sees nor 
     const { output } = await say(await open([asking]), 'tea');
     for (const name of Object.keys(one.parameters)) expect(String(output)).toContain(`"${name}":{"type":"string"`);
   }
+});
+
+test('What was ordered is ordered once, though the reply to it failed, or the chat was opened again', async () => {
+  const { url, requests } = await countingServer();
+  const shop = agent('shop', {
+    triggers: [{ type: 'on_phrase', data: { phrase: 'order' }, exclusivity: 'OR' }],
+    toolsData: [tool('http-request', { url, method: 'POST', body: 'What to buy' }, true)],
+  });
+  const service = await open([shop]);
+  alerts.mockResolvedValueOnce(1);
+  const written = call('http-request', { body: 'Tea' });
+  const asked = { fromUser: true, message: 'Please order tea' };
+  const ordered = [{ fromUser: false, message: written }, asked];
+  await say(service, asked.message, { chatHistory: [asked] });
+  await say(service, written, { is_output: true, chatHistory: [asked] });
+
+  expect(await say(service, asked.message, { chatHistory: [asked, ...ordered] })).toMatchObject({ output: 'Answer 1' });
+  const another = { is_output: true, isRegenerated: true, chatHistory: [asked, ...ordered] };
+  expect(await say(await open([shop]), written, another)).toMatchObject({ output: 'Answer 1' });
+  expect(requests).toHaveLength(1);
 });
 
 test.each<[string, Partial<AgentData>]>([
@@ -696,7 +717,8 @@ test('A request that was stopped before its answer is sent again by a changed me
   const returned = await returnedWork({ sessionId: 'session' }, 'Dear diary');
   expect((await say(await open([diary]), 'Dear diary', { returned })).output).toContain('may have been done already');
   expect(got).toHaveLength(1);
-  expect((await say(await open([diary]), 'Dear diary!', { returned })).output).toBe('Posted');
+  const { output } = await say(await open([diary]), 'Dear diary!', { returned });
+  expect(output).toMatch(/^Posted\n.*already done for an earlier form.*HTTP Request: .*may have been done already/s);
   expect(got).toHaveLength(2);
 });
 

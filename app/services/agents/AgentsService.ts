@@ -111,8 +111,8 @@ export class AgentsService {
     if (count !== this.knownChanges) {
       this.agents.splice(0, this.agents.length, ...(await readEnabled(this.scrapeWebpage, this.agentIds)));
       this.knownChanges = count;
-      const { open } = this.core;
-      this.core.wish = open && readWish(keepWish(open), this.agents);
+      const { wish } = this.core;
+      this.core.wish = wish && readWish(keepWish(wish), this.agents);
     }
     const isOutdated = this.described !== undefined && this.described !== this.describe();
     if (isOutdated) {

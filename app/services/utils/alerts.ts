@@ -38,6 +38,7 @@ const DEVICE_FAILURES = [
   '{{host}} does not answer',
   '{{host}} could not be reached',
   '{{host}} broke the connection',
+  "{{host}} has got it, but its answer can't be read",
   '{{host}} stopped sending',
   '{{host}} took too long',
   '{{host}} could not be read',

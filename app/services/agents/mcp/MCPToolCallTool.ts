@@ -3,6 +3,7 @@ import type { AgentExecutionContext, RunningTool, ToolResult } from '../../chat/
 import { shownAddress } from '../../utils/paths.ts';
 import { isRecord } from '../../utils/values.ts';
 import { KEY_HINT } from '../templates/modelHubTools.ts';
+import { plainJson } from '../tools/doneTools.ts';
 import { requestWithConsent } from '../tools/requestWithConsent.ts';
 import { Tool, type ToolStep } from '../tools/Tool.ts';
 import { textOf } from '../tools/textOf.ts';
@@ -32,7 +33,7 @@ export class MCPToolCallTool extends Tool {
   }
 
   protected override nameWork({ url, tool_json }: ToolStep['parameters']): string {
-    return `${url} ${textOf(tool_json)}`;
+    return `${url} ${plainJson(textOf(tool_json))}`;
   }
 
   protected async run(step: ToolStep): Promise<ToolResult> {
@@ -79,13 +80,16 @@ export class MCPToolCallTool extends Tool {
     step.progress(t('Making request to MCP Server: {{address}}...', { address: shownAddress(server.url) }));
     const id = crypto.randomUUID();
     const request = { id, method: 'tools/call', params, sessionId: this.mcpSessionId };
-    return this.sendOnce(step, () => askMcpServer(server, request));
+    return this.sendOnce(step, async () => {
+      const reply = await askMcpServer(server, request);
+      if (!reply.ok || reply.answer) return reply;
+      throw new Error(`No valid JSON response received from MCP server. Raw response: ${reply.body}`);
+    });
   }
 }
 
-function readOutput({ ok, status, answer, body }: McpReply): string {
+function readOutput({ ok, status, answer = {}, body }: McpReply): string {
   if (!ok) throw new Error(`Failed to query MCP Server. Status: ${status}; ${body}`);
-  if (!answer) throw new Error(`No valid JSON response received from MCP server. Raw response: ${body}`);
   const content = isRecord(answer.result) ? answer.result.content : undefined;
   if (!Array.isArray(content)) throw new Error(`Failed to query MCP Server. Raw response: ${body}`);
   return content.map((item) => (isRecord(item) ? textOf(item.text) : '')).join('\n');

@@ -8,12 +8,15 @@ const RECENT_MESSAGES = 5;
  * The last coming day or time in the chat. The user's messages are searched first. Null if it isn't sure: an earlier one would
  * be wrong.
  */
-export async function findRecentTime({ chatHistory }: AgentExecutionContext): Promise<MeantTime | null> {
+export async function findRecentTime(
+  { chatHistory }: AgentExecutionContext,
+  isWanted = (_: MeantTime) => true,
+): Promise<MeantTime | null> {
   const recent = chatHistory.slice(0, RECENT_MESSAGES);
   const users = recent.filter(({ fromUser }) => fromUser);
   for (const { message } of [...users, ...recent.filter(({ fromUser }) => !fromUser)]) {
     const time = await askForTime(message);
-    if (time || (await namesAnyTime(message))) return time;
+    if (time ? isWanted(time) : await namesAnyTime(message)) return time;
   }
   return null;
 }

@@ -5,7 +5,7 @@ import type { TypedFields } from '../tools/typedFields.ts';
 import { givesUp } from './givesUp.ts';
 import { asksUser } from './readReply.ts';
 
-/** What the user has asked an agent for. A chat has one at a time, and stores it until it is over. */
+/** What the user has asked an agent for. A chat has one at a time, and stores it with the newest message. */
 export interface Wish {
   agent: Agent;
   /** The user's words, over several messages. */
@@ -18,8 +18,6 @@ export interface Wish {
   said?: readonly Said[];
   /** How many more messages of the user it waits for. */
   patience: number;
-  /** What it was while its time was missing. Its time may be named again until its tool has run. */
-  earlier?: Wish;
   stage: Stage;
   /** The tool that the model is to call. Missing while the time is. */
   call?: AwaitedCall;
@@ -76,11 +74,11 @@ export function next(wish: Wish, event: WishEvent): Wish | null {
     case 'another reply asked':
       // The ones before it haven't done it.
       return wish.stage === 'over' && isUndone(wish) ? { ...wish, stage: 'waits for the call' } : wish;
-    case 'next message': {
-      // Without a reply the user has stopped it, or the message wasn't sent.
-      const left = isWaiting(wish) ? wish.earlier : wish;
-      return left?.patience && !givesUp(event.text) ? { ...left, patience: left.patience - 1 } : null;
-    }
+    case 'next message':
+      if (wish.stage === 'over' || !wish.patience || givesUp(event.text)) return null;
+      if (!isWaiting(wish)) return { ...wish, patience: wish.patience - 1 };
+      // Without a reply the user has stopped it, or the message wasn't sent. Its time may be named again.
+      return wish.agent.needsTime && isUndone(wish) ? next(wish, { type: 'time asked' }) : null;
   }
 }
 

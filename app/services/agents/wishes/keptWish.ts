@@ -2,25 +2,23 @@ import type { Agent } from '../Agent.ts';
 import type { AwaitedCall, Stage, Wish } from './Wish.ts';
 
 /** A wish as it is stored. */
-export interface KeptWish extends Omit<Wish, 'agent' | 'time' | 'earlier' | 'stage' | 'call'> {
+export interface KeptWish extends Omit<Wish, 'agent' | 'time' | 'stage' | 'call'> {
   agentId: string;
   /** Its dates are texts. */
   time: { start: string; end: string | null; isWholeDay: boolean } | null;
-  earlier?: KeptWish;
   /** Earlier versions have stored none, but with the call whether the model had asked something. */
   stage?: Stage;
   call?: AwaitedCall & { hasAsked?: boolean };
 }
 
-export const keepWish = ({ agent, time, earlier, ...wish }: Wish): KeptWish => ({
+export const keepWish = ({ agent, time, ...wish }: Wish): KeptWish => ({
   ...wish,
   agentId: agent.id,
   time: time && { ...time, start: time.start.toISOString(), end: time.end?.toISOString() ?? null },
-  earlier: earlier && keepWish(earlier),
 });
 
 /** Null if its agent is switched off by now. */
-export function readWish({ agentId, time, earlier, ...wish }: KeptWish, agents: readonly Agent[]): Wish | null {
+export function readWish({ agentId, time, ...wish }: KeptWish, agents: readonly Agent[]): Wish | null {
   const agent = agents.find(({ id }) => id === agentId);
   if (!agent) return null;
   return {
@@ -28,7 +26,6 @@ export function readWish({ agentId, time, earlier, ...wish }: KeptWish, agents: 
     stage: wish.stage ?? earlierStage(wish),
     agent,
     time: time && { ...time, start: new Date(time.start), end: time.end ? new Date(time.end) : null },
-    earlier: (earlier && readWish(earlier, agents)) ?? undefined,
   };
 }
 

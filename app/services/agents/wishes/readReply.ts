@@ -35,8 +35,11 @@ const statementsIn = (reply: string): string[] =>
 
 const has = (patterns: readonly RegExp[], text: string): boolean => patterns.some((pattern) => pattern.test(text));
 
-export const claimsDone = (reply: string): boolean =>
-  has(CLAIMS, reply) || statementsIn(reply).some((sentence) => has(PROMISES, sentence));
+/** The sentences in which the model promises to wake or remind the user. */
+export const promisesIn = (reply: string): string[] =>
+  statementsIn(reply).filter((sentence) => has(PROMISES, sentence));
+
+export const claimsDone = (reply: string): boolean => has(CLAIMS, reply) || promisesIn(reply).length > 0;
 
 /** "Sorry, I can't set alarms." Not "I can't wait to see you!" */
 const REFUSALS = [

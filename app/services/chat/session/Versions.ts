@@ -1,6 +1,9 @@
-import { type DoneWork, readDone } from '../../agents/tools/doneTools.ts';
+import { type DoneWork, outcomeOf, readDone } from '../../agents/tools/doneTools.ts';
 import type { ChatService } from '../ChatService.ts';
+import { cutToFit } from '../context/contextRoom.ts';
+import type { ToolResult } from '../context/contextSources.ts';
 import { findPassages } from '../context/contextualisePrompt.ts';
+import { filledText } from '../context/runTool.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { continueOnFailure } from '../turns/continueOnFailure.ts';
@@ -11,11 +14,16 @@ import { passControlToVeyra } from './passControl.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
 
+const listDone = ({ tools }: DoneWork): string =>
+  Object.values(tools)
+    .map(({ card }) => (card ? `${card.title}, ${card.snippet}` : 'a request was sent'))
+    .join('; ');
+
 /** Agents read a message when it is sent. Of its corrected words the model would promise what nobody does. */
-function describeCorrection({ tools }: DoneWork): string {
-  const done = Object.values(tools).map(({ card }) => (card ? `${card.title}, ${card.snippet}` : 'a request was sent'));
-  const earlier = done.length ? ` For its earlier words this was done, and still holds: ${done.join('; ')}.` : '';
-  const other = done.length ? 'anything else' : 'something';
+function describeCorrection(work: DoneWork): string {
+  const done = listDone(work);
+  const earlier = done ? ` For its earlier words this was done, and still holds: ${done}.` : '';
+  const other = done ? 'anything else' : 'something';
   return `The last message was changed after it had been sent.${earlier} If it asks to set, write or send ${other}, that hasn't been done: say so, and that it can be asked for in a new message.`;
 }
 
@@ -108,14 +116,30 @@ export class Versions {
     const request = async (service: ChatService) => {
       const done = await readDone(this.core);
       this.replies.doneBefore = done?.tools;
-      const correction = done && done.corrected === question?.timestamp ? [describeCorrection(done)] : [];
       // An engine that has started again knows the question only as it is stored.
       const documents = question && (question.documents ?? (await this.findDocuments(question)));
-      const context = [...(documents ?? []), ...correction];
+      const context = [...(documents ?? []), ...(done && question ? this.describeWork(done, question, service) : [])];
       const missing = context.filter((text) => !service.hasInContext(text.trim()));
       return service.regenLastMessage([...missing, instruction].filter(Boolean).join('\n\n'));
     };
     await this.write(newest, streaming, alternatives, request, instruction);
+  }
+
+  /** What agents have found out and done for the question, which the model would deny. */
+  private describeWork(done: DoneWork, question: ChatMessage, service: ChatService): string[] {
+    if (done.corrected === question.timestamp) return [describeCorrection(done)];
+    // Without agents a later message has left it there.
+    if (!done.text || !question.message.includes(done.text)) return [];
+    const { core } = this;
+    const textFor = (result: ToolResult) =>
+      cutToFit(
+        filledText(result, (text) => core.fill(text)),
+        core.engine.talkRoom / 2,
+      ).trim();
+    const found = outcomeOf(done).results.map(textFor).filter(Boolean);
+    // An alarm has only its card. The engine may still know that it should call for it, and shows that again.
+    const isKnown = done.results?.every((result) => service.hasInContext(textFor(result)));
+    return found.length || isKnown ? found : [`This was already done for the last message: ${listDone(done)}.`];
   }
 
   /** What the model got isn't stored, and may have been deleted since: it gets what fits now. */

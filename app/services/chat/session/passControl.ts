@@ -1,3 +1,4 @@
+import { isSettled } from '../../agents/wishes/notDone.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { InterimResult, OnAgentStatus } from '../context/contextSources.ts';
 import type { ChatSessionState } from './ChatSessionState.ts';
@@ -49,7 +50,9 @@ export const onAgentStatusCallback =
       // What was done for a message is shown again with another reply to it.
       const isSame = (one: InterimResult, other: InterimResult) =>
         areObjectsEqual(one, other) || Boolean(one.link && !one.documentId && one.link === other.link);
-      const earlier = interimResults.filter((result) => !items.some((item) => isSame(result, item)));
+      const earlier = interimResults.filter(
+        (result) => !isSettled(result, items) && !items.some((item) => isSame(result, item)),
+      );
       changes.interimResults = [...items, ...earlier];
     }
     core.set(changes);

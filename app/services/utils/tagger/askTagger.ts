@@ -29,3 +29,7 @@ export const askForPastDate = (text: string): Promise<Date | null> =>
 /** Whether a text seems to ask for an alarm, reminder or timer. English has better patterns for it. */
 export const askForWantedTool = async (text: string) =>
   usersLanguage() === 'en' ? null : askTagger('findWantedTool', { text, language: usersLanguage() });
+
+/** Whether a wish says of what somebody is to be reminded. */
+export const isReminder = (text: string): Promise<boolean> =>
+  askTagger('wantsReminder', { text, language: usersLanguage() });

@@ -3,7 +3,8 @@ import { VEYRA_EVENTS_NOTIF_CHANNEL } from '../../../../config/channels.ts';
 import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { alarmCard } from '../../../notifications/alarms.ts';
-import { askForTime } from '../../../utils/tagger/askTagger.ts';
+import { askForTime, isReminder } from '../../../utils/tagger/askTagger.ts';
+import { truncate } from '../../../utils/text.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
 import { wordsOfWish } from '../wordsOfWish.ts';
@@ -20,14 +21,21 @@ const RINGS_ONCE =
 const OFTEN =
   /\b(?:every|each|daily|weekly|weekdays|(?:mon|tues|wednes|thurs|fri|satur|sun)days|cada|todos los|todas las|tous les|toutes les|chaque|co(?:dziennie| dzień)|każd\p{L}+|todos os|todas as|diariamente)\b|кажд|ежедневно|mỗi|hàng ngày|每天|每周|每晚|每早|毎|매일|매주/iu;
 
+/** In characters. */
+const LONGEST_NAME = 80;
+
+/** If the model has given none, a reminder must still say of what. */
+const nameFor = async (words: string): Promise<string> =>
+  (await isReminder(words)) ? truncate(words, LONGEST_NAME) : t('Alarm');
+
 export class SetAlarmTool extends Tool {
   protected readonly errorPrefix = 'SetAlarmTool';
   override readonly hasLastingEffect = true;
 
   protected async run({ parameters, trigger, context, progress }: ToolStep): Promise<ToolResult> {
     progress(t('Creating new alarm...'));
-    const title = unquoted(textOf(parameters.name)) || t('Alarm');
     const words = wordsOfWish(trigger, context);
+    const title = unquoted(textOf(parameters.name)) || (await nameFor(words));
     const { dateTime, isTimeAsked } = trigger;
     const found = dateTime ?? (isTimeAsked ? null : ((await askForTime(words)) ?? (await askForTime(title))));
     const now = Date.now();

@@ -7,6 +7,7 @@ import { shownAddress } from '../../../utils/paths.ts';
 import { truncate } from '../../../utils/text.ts';
 import { isRecord } from '../../../utils/values.ts';
 import { withoutClosingMarks, withoutSearchCommands } from '../addresses.ts';
+import { plainJson } from '../doneTools.ts';
 import { requestWithConsent } from '../requestWithConsent.ts';
 import { secretsIn } from '../secrets.ts';
 import { type Fill, Tool, type ToolStep } from '../Tool.ts';
@@ -66,9 +67,8 @@ export class HTTPRequestTool extends Tool {
     return { output: answer.body, isFetched: true };
   }
 
-  /** However the model writes the body another time. */
-  protected override nameWork({ method, url }: ToolStep['parameters']): string {
-    return `${method} ${url}`;
+  protected override nameWork({ method, url, body }: ToolStep['parameters']): string {
+    return `${method} ${url}\n${plainJson(textOf(body))}`;
   }
 
   protected override fillParameter(name: string, template: string, fill: Fill): string {

@@ -10,3 +10,7 @@ export function findWantedTool(question: TimeQuestion): 'set-alarm' | 'set-timer
   // "Tell me at 7", but not "Tell me today's news".
   return signs.some(({ code }) => code === 'R') && readTime(question)?.isWholeDay === false ? 'set-alarm' : null;
 }
+
+/** "Remind me at 11 to call the bank", not "wake me" nor "set an alarm", which say nothing of what it is for. */
+export const wantsReminder = (question: TimeQuestion): boolean =>
+  signsOf(question).find(({ code }) => 'KAR'.includes(code))?.code === 'R';
