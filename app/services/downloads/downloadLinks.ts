@@ -123,8 +123,10 @@ async function handleError(taskId: string, errorCode: number, error: string): Pr
   if (!link || link.hasFailed) return;
   link.hasFailed = true;
   const tasks = await phone.downloads.list();
-  // A rejected file is no longer in the list, and the other files are useless without it.
-  if (!tasks.some((task) => task.id === taskId)) await stopDownload(id);
+  // A rejected file is no longer in the list, and the other files are useless without it. A download of which nothing has
+  // arrived is gone from all screens, so it must not go on by itself when the user has long chosen another way.
+  const { bytesDownloaded = 0 } = (await findDownload(id)) ?? {};
+  if (!bytesDownloaded || !tasks.some((task) => task.id === taskId)) await stopDownload(id);
   const left = await findDownload(id);
   link.report(failureOf(left), left);
   // Called last, because the handler may start the download again immediately.
