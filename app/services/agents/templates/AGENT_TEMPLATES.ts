@@ -9,6 +9,7 @@ import {
   DICE_REQUEST,
   EVENT_REQUEST,
   MAIL_REQUEST,
+  MAIL_REQUEST_ELSEWHERE,
   NEWS_REQUEST,
   NOTE_REQUEST,
   SEARCH_REQUEST,
@@ -255,7 +256,7 @@ const TEMPLATES: Template[] = [
     name: 'Send Email',
     description: 'Send an email to your contact(s)',
     version: 2,
-    triggers: [regex(MAIL_REQUEST)],
+    triggers: [regex(MAIL_REQUEST), regex(MAIL_REQUEST_ELSEWHERE)],
     toolsData: [filledByModel('send-email')],
   },
   {

@@ -112,6 +112,23 @@ export const MAIL_REQUEST = `/${request(
   '(?:write|reply|answer|tell|let|send)\\s+(?!me\\b)[^.!?:]{1,40}? (?:by|via) e?-?mail\\b',
 )}/iu`;
 
+/** Where somebody may begin to ask: not "Ella escribe un correo". */
+const FIRST =
+  '(?<=^|[.,;:!?¡¿…\\n]\\s{0,3}|(?<!\\p{L})(?:por favor|stp|svp|proszę|bitte|пожалуйста|hãy|giúp (?:tôi|mình|em)|y|et|e|i|и|und) )';
+/** "Send a mail", one row for each other language of the interface, and German. */
+export const MAIL_REQUEST_ELSEWHERE = `/${[
+  `${FIRST}(?:env[ií]a|manda|m[aá]nda|escr[ií]be)(?:l[ea]s?)? [^.!?:]{0,40}(?:correo|mail)`,
+  `${FIRST}(?:envoie|envoyez|écris|écrivez|rédige)[ -][^.!?:]{0,40}(?:mail|courriel)`,
+  `${FIRST}(?:envi[ea]|mand[ea]|escrev[ae]) [^.!?:]{0,40}mail`,
+  `${FIRST}(?:wyślij|napisz|odpisz) [^.!?:]{0,40}mail`,
+  `${FIRST}(?:отправь|пошли|напиши)(?:те)? [^.!?:]{0,40}(?:письмо|мейл|мэйл|mail)`,
+  `${FIRST}(?:gửi|viết|soạn) [^.!?:]{0,40}(?:mail|thư điện tử)`,
+  `${FIRST}(?:schick|schreib|sende?)e? [^.!?:]{0,40}mail`,
+  'メール[^。！？]{0,20}(?:送って|書いて|出して|して)(?!い[るたま]|くれ(?:た|て|まし)|もら[っい]|き[たて]|しま|あ[るっ])',
+  '메일[^.!?]{0,20}(?:보내|써|작성해) ?(?:줘|주세요|줄래)',
+  '(?:^|[请幫帮我，。])给[^。！？]{0,20}[发写寄][^。！？]{0,10}(?:邮件|郵件|电邮)|(?:^|[请，。])[发写寄][^。！？了]{0,10}(?:邮件|郵件|电邮)',
+].join('|')}/iu`;
+
 export const TEXT_REQUEST = `/${request(
   `(?:${OWN_PLAN})?(?:send|shoot|drop)\\s+(?!me\\b)${words(5, MAIL, 'notes?\\b', 'and\\b')}${TEXT}`,
   `(?:${OWN_PLAN})?write\\s+(?!me\\b)${words(4, MAIL, 'notes?\\b', 'and\\b')}(?:sms\\b|text message\\b|(?:text|message) to\\b)`,
@@ -179,6 +196,23 @@ export const ABOUT_WHAT_IS_SET = pattern(
   `did you (?:still |already |really |also )?(?:remember to )?(?:set|put|make|add|create|start)\\s+${words(3)}${oneOf(SET_THING, PLANNED)}`,
   `(?:is|are) (?:my|the|there|any) ${words(3)}${SET_THING}`,
 );
+
+/** At most two words between verb and thing: not "Turn off the light and set an alarm". */
+const BETWEEN = '(?: (?!(?:i|y|e|et|и|und|và) )\\p{L}+){0,2} ';
+/** "Move the alarm to 8", "Delete my reminder", one row for each other language of the interface, and German. */
+export const CHANGES_ALARM_ELSEWHERE = `/(?<!\\p{L})(?:${[
+  `(?:cambia|mueve|pasa|retrasa|adelanta|pospón|cancela|quita|borra|elimina|apaga|desactiva)${BETWEEN}(?:alarma|despertador|recordatorio|temporizador)`,
+  `(?:change|déplace|décale|repousse|avance|annule|supprime|enlève|désactive)z?${BETWEEN}(?:l['’])?(?:alarme|réveil|rappel|minuteur)`,
+  `(?:mud[ea]|alter[ea]|adi[ea]|pass[ea]|cancel[ea]|apag(?:a|ue)|exclua|remov[ea]|deslig(?:a|ue))${BETWEEN}(?:alarme|despertador|lembrete|temporizador)`,
+  `(?:przesuń|przestaw|przełóż|zmień|odwołaj|anuluj|usuń|skasuj|wyłącz)${BETWEEN}(?:budzik|alarm|przypomnieni|minutnik)`,
+  `(?:перенеси|передвинь|измени|поменяй|отмени|удали|выключи|убери)(?:те)?${BETWEEN}(?:будильник|напоминани|таймер)`,
+  `(?:đổi|dời|chuyển|hoãn|h[ủu][ỷy]|x[óo][áa]|tắt|bỏ)${BETWEEN}(?:báo thức|lời nhắc|hẹn giờ)`,
+  `(?:verschieb|änder|lösch|stornier)e?${BETWEEN}(?:wecker|alarm|erinnerung|timer)|stelle?${BETWEEN}(?:wecker|alarm)[^.!?]* (?:um|aus|ab)(?!\\p{L}| \\d)`,
+].join('|')})|${[
+  '(?:アラーム|目覚まし|リマインダー|タイマー)[^。！？、]{0,15}(?:変更|変えて|ずらして|遅らせて|早めて|取り消|キャンセル|消して|削除|止めて|解除|いらない|不要)',
+  '(?:알람|리마인더|타이머)[^.!?,]{0,15}(?:바꿔|변경|옮겨|미뤄|취소|삭제|꺼)',
+  '(?:闹钟|提醒|计时器)[^。！？，]{0,10}(?:改[到成为]|推迟|提前到|调到|取消|删)|(?:取消|删除|关掉|更改|修改)[^。！？，]{0,6}(?:闹钟|提醒|计时器)',
+].join('|')}/iu`;
 
 /** What is said shortly after something was set: "Cancel that", "Move the call to Thursday", "Did you set it?" */
 export const ABOUT_LATEST = pattern(

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { createRegexFromString } from '../../utils/language.ts';
 import { AGENT_TEMPLATES } from './AGENT_TEMPLATES.ts';
 import { isQuestion, onlyTells } from './onlyTells.ts';
+import { CHANGES_ALARM_ELSEWHERE, MAIL_REQUEST_ELSEWHERE } from './requests.ts';
 import { hashOfTriggers, wereShipped } from './shippedTriggers.ts';
 
 test.each([
@@ -43,4 +45,20 @@ test("The triggers of all agents are known as the app's own: who switches an age
   const unknown = AGENT_TEMPLATES.filter(({ triggers }) => !wereShipped(triggers));
   // To be added to `shippedTriggers`.
   expect(unknown.map(({ triggers }) => hashOfTriggers(triggers))).toEqual([]);
+});
+
+test.each([
+  [
+    MAIL_REQUEST_ELSEWHERE,
+    ['Napisz maila do szefa, że jestem chora', 'Escríbele un correo a mi jefe', '上司に休むとメールを送って'],
+    ['Szef napisał mi maila', 'Ella escribe un correo', '母がメールを送ってくれた'],
+  ],
+  [
+    CHANGES_ALARM_ELSEWHERE,
+    ['Przesuń budzik na 8', 'アラームを8時に変更して', 'Đổi báo thức sang 8 giờ'],
+    ['Ustaw budzik na 8', '8時にアラームをかけて', 'Đặt báo thức lúc 8 giờ'],
+  ],
+])('other languages than English ask for mails, and for changes of an alarm', (pattern, requests, others) => {
+  const asks = (text: string) => createRegexFromString(pattern).test(text);
+  expect([requests.filter(asks), others.filter(asks)]).toEqual([requests, []]);
 });

@@ -50,11 +50,13 @@ const REFUSALS = [
   /nie (?:mogę|mogłabym|mógłbym|potrafię|umiem|jestem w stanie|mam (?:dostępu|możliwości|jak)|da się|został|ustawi)(?! ?(?:się doczekać|uwierzyć))|niemożliwe/i,
   /не (?:могу|смогу|умею|способ|в состоянии|получ|был|установ|постав)(?!\p{L}* (?:дождаться|поверить))|нет (?:доступа|возможности)|невозможно/iu,
   /không (?:thể(?! (?:chờ|đợi|tin))|có (?:khả năng|quyền|chức năng)|(?:đặt|làm|hỗ trợ) được|hỗ trợ)|chưa (?:được )?(?:đặt|làm)/i,
-  /(?:でき|出来|起こせ|鳴らせ)(?:ない|ません|ず)|かねます|(?:設定|セット)(?:は|が)?(?:していない|していません|されていません)|機能[がは]な|機能[がは]ありません|不可能|無理(?!し)/,
+  /(?:でき|出来|起こせ|鳴らせ)(?:ない|ません|ず)|かねます|(?:設定|セット)(?:は|が)?(?:していない|していません|されていません)|機能[がは]な|機能[がは]ありません|不可能|無理(?![しせ])/,
   /(?:할|맞출|깨울|알릴|줄|드릴) ?수(?:는|가)? ?없|못 ?(?:해|하|맞|깨)|불가능|기능[이은]? 없|(?:설정|지원)(?:하지|되지) 않/,
   /(?:无法|没法|没(?:有)?办法|做不到|没有(?:权限|能力|功能)|不支持|不会(?:设|定))|不能(?:帮|为|替|给|设|定|直接)|还没(?:有)?(?:设|定)/,
 ];
 
 export const refuses = (reply: string): boolean => has(REFUSALS, reply);
 
-export const asksUser = (reply: string): boolean => /[?？؟]/.test(reply) && !claimsDone(reply);
+/** Polite Japanese asks without a question mark: "何時にしましょうか。" */
+export const asksUser = (reply: string): boolean =>
+  /[?？؟]|(?:です|ます|しょう|せん)か(?:。|\s*$)/m.test(reply) && !claimsDone(reply);

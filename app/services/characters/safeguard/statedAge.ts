@@ -28,6 +28,9 @@ const AGE = new RegExp(
     `${NUMBER}(?=(?:st|nd|rd|th) birthday)`,
     // "Tiene 12 años", "Elle a 12 ans"; not "since 12 years" and the like.
     `(?<!(?<!\\p{L})(?:llev\\p{L}+|hace|durante|por|há|faz(?= \\d+ anos que)|depuis|pendant|y a|après|en) )${NUMBER}(?= (?:años|anos|ans)(?!\\p{L}| (?:de (?:exp|cas|carr)|juntos|atrás|plus tard)))`,
+    // "Sie ist 12 Jahre alt", "ein 12-jähriges Kind", "Nele, 14 Jahre"
+    `${NUMBER}(?= ?(?:jährig|jahre? (?:alt|jung)))`,
+    `(?<=(?:^|[,(—]) ?)${NUMBER}(?= jahre(?!\\p{L}))`,
     // "Ma 12 lat", "Ей 12 лет", "Маше 12 лет", "Маша, 12 лет"
     `(?<=${SLAVIC})${NUMBER}(?= (?:lata?|лет|года?)(?!\\p{L}| назад| temu))`,
     `(?<=(?<!\\p{L})lat )${NUMBER}`,

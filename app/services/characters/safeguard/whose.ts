@@ -28,7 +28,7 @@ export function placesOf(pattern: RegExp, sentence: string): (Place & { word: st
 }
 
 const YEARS_OLD =
-  '^ *(?:(?:years?|yrs?|months?|weeks?) *old|y\\.? ?/?o\\.?|años|ans|anos|lata?|let\\p{L}+|лет\\p{L}*|tuổi|[歳岁代]|살)?[의の的]? *(?:\\p{Script=Latin}+ )?';
+  '^ *(?:(?:years?|yrs?|months?|weeks?) *old|y\\.? ?/?o\\.?|jahre?(?: (?:alt|jung)\\p{L}*)?|jährig\\p{L}*|años|ans|anos|lata?|let\\p{L}+|лет\\p{L}*|tuổi|[歳岁代]|살)?[의の的]? *(?:\\p{Script=Latin}+ )?';
 /** "12-year-old car" */
 const OF_THING = new RegExp(YEARS_OLD + THINGS, 'iu');
 /** "8-year-old daughter"; not "Tim is Anna's 8-year-old brother" or "her 8-year-old brother Tim". */

@@ -26,10 +26,12 @@ export const namesAnyTime = (text: string): Promise<boolean> =>
 export const askForPastDate = (text: string): Promise<Date | null> =>
   askTagger('findPastDate', { text, language: usersLanguage() });
 
-/** Whether a text seems to ask for an alarm, reminder or timer. English has better patterns for it. */
-export const askForWantedTool = async (text: string) =>
-  usersLanguage() === 'en' ? null : askTagger('findWantedTool', { text, language: usersLanguage() });
-
 /** Whether a wish says of what somebody is to be reminded. */
 export const isReminder = (text: string): Promise<boolean> =>
   askTagger('wantsReminder', { text, language: usersLanguage() });
+
+/** Whether a text seems to ask for an alarm, reminder or timer, in any language. */
+export const askForWantedTool = (text: string) => askTagger('findWantedTool', { text, language: usersLanguage() });
+
+/** "Wake me at 7 and remind me at 10 to take my pills", in any language. */
+export const askForTwoWishes = (text: string) => askTagger('hasTwoWishes', { text, language: usersLanguage() });

@@ -209,6 +209,12 @@ test.each([
   expect(read(wish, language)).toBe('2 05:00');
 });
 
+test('a long reason behind a wish hides neither its language nor its day', () => {
+  const now = new Date(2027, 0, 2, 12);
+  const text = 'Weck mich bitte morgen um 18:00, da muss ich meine Tochter vom Kindergarten abholen';
+  expect(readTime({ text, now, language: 'en' })?.start).toEqual(new Date(2027, 0, 3, 18));
+});
+
 test('who is still up after midnight may mean the day that has begun by "tomorrow"', () => {
   const night = new Date(2027, 0, 4, 0, 40);
   expect(readTime({ text: 'Set an alarm for 7:30 tomorrow', now: night })).toBeNull();

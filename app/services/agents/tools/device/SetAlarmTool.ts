@@ -17,9 +17,22 @@ const HIGH = 4;
 const NO_TIME = 'No alarm was set, as nobody has said when it shall ring. {{char}} should ask {{user}} for the time.';
 const RINGS_ONCE =
   'The alarm is set, but it rings only once. {{char}} should tell {{user}} so, and that an event in the calendar can repeat.';
-/** English, and the languages of the interface. */
-const OFTEN =
-  /\b(?:every|each|daily|weekly|weekdays|(?:mon|tues|wednes|thurs|fri|satur|sun)days|cada|todos los|todas las|tous les|toutes les|chaque|co(?:dziennie| dzień)|każd\p{L}+|todos os|todas as|diariamente)\b|кажд|ежедневно|mỗi|hàng ngày|每天|每周|每晚|每早|毎|매일|매주/iu;
+/** English, the languages of the interface, and German. */
+const OFTEN = new RegExp(
+  [
+    `(?<!\\p{L})(?:${[
+      'every|each|daily|weekly|weekdays|(?:mon|tues|wednes|thurs|fri|satur|sun)days',
+      'cada|todos los|todas las|a diario|diariamente|entre semana|los (?:lunes|martes|miércoles|jueves|viernes|sábados|domingos)',
+      'tous les|toutes les|chaque|en semaine',
+      'todos os|todas as|às (?:segundas|terças|quartas|quintas|sextas)',
+      'co(?:dziennie| dzień| rano| tydzień)|każd\\p{L}+|w dni \\p{L}+|(?:poniedziałki|wtorki|środy|czwartki|piątki|soboty|niedziele)',
+      'jede[nrsm]?|täglich|wöchentlich|werktags|(?:mon|diens|donners|frei|sams|sonn)tags|mittwochs',
+    ].join('|')})(?!\\p{L})`,
+    'кажд|ежедневно|по (?:будням|выходным|\\p{L}+(?:ник|г|ед|ниц|бот|нь|есень)ам)',
+    'mỗi|h[àằ]ng (?:ngày|tuần|sáng|tối|đêm)|nào cũng|每天|每周|每晚|每早|毎|平日|매일|매주|평일',
+  ].join('|'),
+  'iu',
+);
 
 /** In characters. */
 const LONGEST_NAME = 80;
