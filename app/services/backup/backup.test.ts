@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
+import { tidyChatImages } from '../chat/session/tidyChatImages.ts';
 import { Database } from '../database/Database.ts';
+import { deleteUnusedPortraits } from '../engines/personas.ts';
 import { unfinishedClusterKey } from '../memory/unfinishedCluster.ts';
 import { UserService } from '../settings/UserService.ts';
 import { ENABLED_APPS_SETTING, UserSettingKey } from '../settings/UserSettingKey.ts';
@@ -286,6 +288,26 @@ test('a disk that fills up meanwhile keeps nobody out, and a start with room fin
   full.mockRestore();
   expect(await finishInterruptedRestore()).toBe(true);
   await expectTheFirst();
+});
+
+test('until a restore has room for its settings, nobody deletes the pictures that only these name', async () => {
+  await backUp();
+  const picture = '/documents/user-chat-images/a.png';
+  await phone.files.writeText(picture, 'harbour');
+  await UserService.backupData('backup_2.veyradata', quiet);
+  await becomeAnother();
+  const full = vi.spyOn(phone.store, 'setMany').mockRejectedValue(new Error('No space left'));
+  await expect(restoreBackup('/temporary/backup_2.veyradata', quiet, quiet)).rejects.toThrow('No space left');
+  // Two days later, at another start.
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 24 * 3_600_000);
+  vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(Date.now());
+  expect(await finishInterruptedRestore()).toBe(false);
+  await Promise.all([deleteUnusedPortraits(), tidyChatImages(), UserService.deleteOldPickedFiles()]);
+  await UserService.clearCaches();
+  full.mockRestore();
+  expect(await finishInterruptedRestore()).toBe(true);
+  for (const file of ['/documents/users/me.png', picture, PORTRAIT])
+    expect(await phone.files.exists(file), file).toBe(true);
 });
 
 test.each([

@@ -111,11 +111,17 @@ export async function saveCharacter(
     const { forgetReading } = await import('../memory/forget.ts');
     await forgetReading(`custom-${id}`).catch(console.error);
   }
-  const pictures = [character.image, character.backgroundImage, character.chatBackgroundImage];
-  for (const picture of [...pictures, ...Object.values(expressions ?? {})]) {
+  return id;
+}
+
+/** Deletes the copies of picked pictures, when the character is saved and its draft deleted: that names them too. */
+export async function discardPictures(
+  character: Pick<CharacterToSave, 'image' | 'backgroundImage' | 'chatBackgroundImage' | 'expressions'>,
+): Promise<void> {
+  const { image, backgroundImage, chatBackgroundImage, expressions } = character;
+  for (const picture of [image, backgroundImage, chatBackgroundImage, ...Object.values(expressions ?? {})]) {
     if (typeof picture === 'object') await discardPicked(picture?.uri ?? '').catch(console.warn);
   }
-  return id;
 }
 
 const filesOf = (row: UserCharacterV2) => [

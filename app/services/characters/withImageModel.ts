@@ -1,6 +1,6 @@
 import type { Character } from '../../models/characters/Character.ts';
 import type { EngineType } from '../../models/User.ts';
-import { findDefaultModel } from '../imagegen/defaultModel.ts';
+import { findDefaultModel } from '../imagegen/findDefaultModel.ts';
 
 /** Adds the user's default image model if the character has none of its own. `engine`: what answers in the chat. */
 export async function withImageModel(character: Character, engine?: EngineType): Promise<Character> {

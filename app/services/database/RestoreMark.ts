@@ -6,7 +6,10 @@ const IS_RESTORING = 1;
 
 export const SET_RESTORE_MARK: Statement = { sql: `PRAGMA user_version = ${IS_RESTORING}` };
 
-/** Set while the rows of a backup are restored, but not yet its files. */
+/**
+ * Set while the rows of a backup are restored, but not yet its files and settings. On a full disk that may take days. Until then
+ * nobody may delete files that only settings name.
+ */
 export class RestoreMark extends Repository {
   async isRestoring(): Promise<boolean> {
     return (await this.number('PRAGMA user_version')) === IS_RESTORING;

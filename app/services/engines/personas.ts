@@ -1,6 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import type { InferenceSettings, Persona } from '../../models/User.ts';
+import { Database } from '../database/Database.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { messageOf } from '../utils/errors.ts';
@@ -43,7 +44,7 @@ export async function savePersona(settings: EngineSettings, index: number, perso
       selectPersona(settings, saved),
       storeEngines(settings, withCorrected(settings.now.savedEngines, personas[index], saved)),
     ]);
-    await deleteUnusedPortraits();
+    await deleteUnusedPortraits().catch(console.warn);
     return true;
   } catch (error) {
     settings.alert('Error', messageOf(error));
@@ -59,11 +60,12 @@ export async function deletePersona(settings: EngineSettings, index: number): Pr
     storeList(settings, withoutEntry(personas, index)),
     deleted && isSamePersona(current.persona, deleted) ? selectPersona(settings, defaultPersona) : undefined,
   ]);
-  await deleteUnusedPortraits();
+  await deleteUnusedPortraits().catch(console.warn);
 }
 
 /** Deletes the user's pictures that no persona has any more. At the start only older ones: a new one may not be saved yet. */
 export async function deleteUnusedPortraits(youngest = 0): Promise<void> {
+  if (await (await Database.getInstance()).isRestoring()) return;
   const files = await phone.files.list(`${DOCUMENTS}/${USER_LOCAL_FILE_FOLDER}`);
   const { SAVED_INFERENCE_SETTINGS, SAVED_PERSONAS } = UserSettingKey;
   const personas = await Promise.all([

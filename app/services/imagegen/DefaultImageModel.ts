@@ -9,7 +9,7 @@ import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell, tellError } from '../utils/alerts.ts';
 import { shownAddress } from '../utils/paths.ts';
-import { changeDefaultModel } from './defaultModel.ts';
+import { changeDefaultModel } from './findDefaultModel.ts';
 import { ImageGenService } from './ImageGenService.ts';
 import { ONLY_FOR_PHONES } from './ImageModels.ts';
 import { importModelArchive } from './importModelArchive.ts';
@@ -25,7 +25,7 @@ const NO_CONVERTER =
 /** The values that the user enters for the server of a web UI. */
 export type WebUiSetting = Required<Pick<SDModel, 'name' | 'apiEndpoint' | 'apiKey' | 'apiModelName'>>;
 
-/** The image model for characters without their own. */
+/** For the settings: chooses, imports and stores the image model for characters without their own. */
 export class DefaultImageModel {
   readonly state = createStore<{ chosen: SDModel | null; importing: string | null }>(() => ({
     chosen: null,

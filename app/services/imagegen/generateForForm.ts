@@ -1,6 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { SD_MODELS, type SDModel } from '../../models/SDModels.ts';
-import { findDefaultModel } from './defaultModel.ts';
+import { findDefaultModel } from './findDefaultModel.ts';
 import type { Shown } from './GenerationRequest.ts';
 import { ImageGenService } from './ImageGenService.ts';
 

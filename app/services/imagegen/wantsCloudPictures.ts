@@ -3,7 +3,7 @@ import type { SDModel } from '../../models/SDModels.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { ask } from '../utils/alerts.ts';
-import { changeDefaultModel } from './defaultModel.ts';
+import { changeDefaultModel } from './findDefaultModel.ts';
 
 const { CLOUD_MAY_PAINT, SD_SELECTED_MODEL_ID } = UserSettingKey;
 const QUESTION = 'Pictures are still painted by Veyra Cloud, which gets their descriptions.';

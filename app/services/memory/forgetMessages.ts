@@ -5,8 +5,9 @@ import type { GoneMessage } from '../database/goneMessages.ts';
 import { dropPrepared } from '../dreams/dropPrepared.ts';
 import { memoriesInTurn } from './collecting/createNewMemoriesForSession.ts';
 import { spokenText } from './collecting/cutWindows.ts';
+import { dropImpression } from './dropImpression.ts';
 import { forgetMany, replaceRawTexts } from './forget.ts';
-import { dropDerived, dropImpression } from './forgetText.ts';
+import { dropDerived } from './forgetText.ts';
 
 /** It hasn't begun yet, and will find all that was noted before. */
 let waiting: Promise<void> | undefined;

@@ -255,3 +255,14 @@ test('of two messages with the same words one stays, however often memories foll
   removing.mockRestore();
   expect(await rawTexts()).toEqual(['Veyra: Really?\nUser: Yes.\nVeyra: Fine.\nUser: Bye.\n']);
 });
+
+test('with all memories goes the impression that is being written, also when the page closes in between', async () => {
+  await talk();
+  const job = `char_impression_task_${VEYRA.id}.json`;
+  const task = { id: job, type: 'infer', note: '', inputJSON: '{}', queuePosition: 0, timeTakenMs: 0 } as const;
+  await TaskMgrService.addFailedTask(task);
+  const closed = vi.spyOn(MEMORY, 'deleteAllMemoriesByCharacterId').mockRejectedValue(new Error('Closed'));
+  await expect(LongTermMemoryService.forgetAllByCharacterId(VEYRA.id)).rejects.toThrow('Closed');
+  closed.mockRestore();
+  expect(await TaskMgrService.getFailedTaskIds()).toEqual([]);
+});

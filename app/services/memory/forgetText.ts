@@ -1,16 +1,9 @@
-import type { CharImpression } from '../database/CharImpressionTable.ts';
 import { Database } from '../database/Database.ts';
 import { isStoredByHand, type Memory } from '../database/DBMemoryService.ts';
-import { unspacedWords } from '../database/unspacedWords.ts';
 import { dropPrepared } from '../dreams/dropPrepared.ts';
-import { TaskMgrService } from '../tasks/TaskMgrService.ts';
-import { CHAR_IMPRESSION_TASK_ID_PREFIX } from '../tasks/taskIds.ts';
 import { memoriesInTurn } from './collecting/createNewMemoriesForSession.ts';
-import { sanitiseText } from './embeddings/sanitiseText.ts';
+import { dropImpression } from './dropImpression.ts';
 import { forgetMany, forgetReading, replaceRawTexts } from './forget.ts';
-
-/** Shorter words don't tell what a text is about. */
-const MINIMUM_WORD_LENGTH = 4;
 
 /** Deletes a memory, and its text from all that was made of it. */
 export async function forget({ id, characterId }: Pick<Memory, 'id' | 'characterId'>): Promise<void> {
@@ -67,23 +60,4 @@ function withoutShared(other: Memory, memory: Memory): string {
 export async function dropDerived(characterId: string, goneText: string): Promise<void> {
   await dropImpression(characterId, goneText);
   await dropPrepared(characterId);
-}
-
-export async function dropImpression(characterId: string, goneText: string): Promise<void> {
-  await TaskMgrService.removeTask(`${CHAR_IMPRESSION_TASK_ID_PREFIX}${characterId}.json`);
-  const database = await Database.getInstance();
-  const current = await database.findImpressionByCharacterId(characterId);
-  if (current && (await isOutdated(current, goneText))) await database.deleteCharImpressionByCharacterId(characterId);
-}
-
-/** Whether it repeats something that no memory contains any more. A new one would know only the newest memories. */
-async function isOutdated({ characterId, impression }: CharImpression, goneText: string): Promise<boolean> {
-  const { MEMORY } = await Database.getInstance();
-  if (!(await MEMORY.countMemoriesByCharacterId(characterId))) return true;
-  const gone = ` ${sanitiseText(goneText)} `;
-  const unspaced = unspacedWords(impression).filter((word) => word.length > 1 && gone.includes(word));
-  const spaced = sanitiseText(impression).split(' ');
-  const repeated = spaced.filter((word) => word.length >= MINIMUM_WORD_LENGTH && gone.includes(` ${word} `));
-  for (const word of new Set([...unspaced, ...repeated])) if (!(await MEMORY.hasWord(characterId, word))) return true;
-  return false;
 }

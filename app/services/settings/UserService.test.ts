@@ -1,5 +1,5 @@
 import { utimes } from 'node:fs/promises';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { device } from '../../../tests/support/testDevice.ts';
 import {
@@ -101,6 +101,21 @@ test('deleting a character takes what is its own', async () => {
   expect(await phone.notices.scheduled()).toEqual([]);
   expect(await database.findUnreadMessagesByCharacterId(characterId)).toEqual([]);
   expect(await database.CHARACTERS.findUserCharacterById(id)).toBeNull();
+});
+
+test('when the page is closed while a character is deleted, no draft for it stays', async () => {
+  const id = await database.CHARACTERS.insertOrUpdateUserCharacterV2({ ...blankCharacter(), id: 0 });
+  const draft = `unsent_msg_custom-${id}`;
+  await phone.store.set(draft, 'Half a thought');
+  // No answer reaches the page any more.
+  const read = phone.store.getMany.bind(phone.store);
+  const answers = vi
+    .spyOn(phone.store, 'getMany')
+    .mockImplementation((keys) => (keys.join().includes(`custom-${id}`) ? new Promise(() => {}) : read(keys)));
+  void UserService.deleteCharacter(id);
+  await vi.waitFor(async () => expect(await database.CHARACTERS.findUserCharacterById(id)).toBeNull());
+  answers.mockRestore();
+  expect(await phone.store.get(draft)).toBeNull();
 });
 
 test('clearing the caches spares what is being worked on', async () => {

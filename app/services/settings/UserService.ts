@@ -140,11 +140,16 @@ export class UserService extends UserPreferences {
   }
 }
 
-/** Files are needed if they are newer than the page, as open screens may use them, or if unfinished work names them. */
+/**
+ * Files are needed if they are newer than the page, as open screens may use them, or if unfinished work names them. Of a backup
+ * that work comes last.
+ */
 async function neededFiles(): Promise<(file: FileEntry) => boolean> {
   const { keysOfUnfinishedWork } = await import('../backup/unfinishedWork.ts');
   const unfinished = Object.values(await phone.store.getMany(await keysOfUnfinishedWork())).join();
-  return ({ path, modified }) => modified >= performance.timeOrigin || unfinished.includes(path);
+  const isRestoring = await (await Database.getInstance()).isRestoring();
+  return ({ path, modified }) =>
+    modified >= performance.timeOrigin || unfinished.includes(path) || (isRestoring && path.startsWith(PICKED_FILES));
 }
 
 async function deleteSharedFiles(isNeeded: (file: FileEntry) => boolean): Promise<void> {

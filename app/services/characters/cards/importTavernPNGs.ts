@@ -4,6 +4,7 @@ import { t } from '../../../i18n/translation.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { isConfirmed, tell, translateError } from '../../utils/alerts.ts';
 import { getFilenameFromPath } from '../../utils/paths.ts';
+import { discardPicked } from '../../utils/pickedImages.ts';
 import { parseTavernCard } from '../characterCards.ts';
 import { isUsableName } from '../editor/checks.ts';
 import { DEFAULT_CHARACTER_OPTIONS, saveCharacter } from '../savedCharacters.ts';
@@ -32,6 +33,7 @@ export async function importTavernPNGs(files: readonly PickedFile[], options: Op
     onProgress(t('Importing multiple TavernPNGs... {{done}} of {{all}}', { done, all: files.length }));
     try {
       await importTavernPNG(file, options);
+      await discardPicked(file.uri).catch(console.warn);
     } catch (error) {
       failures.push(`${file.name}: ${translateError(error)}`);
     }

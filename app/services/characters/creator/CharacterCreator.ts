@@ -8,7 +8,7 @@ import { deviceEvents } from '../../deviceEvents.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
 import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
-import { DEFAULT_CHARACTER_OPTIONS, findSaved, saveCharacter } from '../savedCharacters.ts';
+import { DEFAULT_CHARACTER_OPTIONS, discardPictures, findSaved, saveCharacter } from '../savedCharacters.ts';
 import { CreatorPictures } from './CreatorPictures.ts';
 import { type CreatorSavedData, EMPTY_CREATOR_DATA, parseSavedData } from './CreatorSavedData.ts';
 import { CREATOR_STEPS, type CreatorStep, fillTemplate, pickRandomKeywords } from './creatorSteps.ts';
@@ -142,6 +142,7 @@ export class CharacterCreator {
         await this.draft.flush();
       });
       await this.draft.delete();
+      await discardPictures(character);
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
     });
     return id;

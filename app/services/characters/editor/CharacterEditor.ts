@@ -16,7 +16,7 @@ import { toggled } from '../../utils/values.ts';
 import { parseVoiceId } from '../../voice/parseVoiceId.ts';
 import { getVoiceId } from '../../voice/voiceId.ts';
 import { getCharacterExpressionImages } from '../expressionImages.ts';
-import { type CharacterToSave, findSaved, saveCharacter } from '../savedCharacters.ts';
+import { type CharacterToSave, discardPictures, findSaved, saveCharacter } from '../savedCharacters.ts';
 import type { CharacterEditorState } from './CharacterEditorState.ts';
 import { checkSamplerValues, descriptionProblem, nameProblem } from './checks.ts';
 import { EditorCards } from './EditorCards.ts';
@@ -158,6 +158,7 @@ export class CharacterEditor {
       if (!this.validateCharacterInputs()) return;
       const problems = await this.save();
       await this.core.unsaved.delete();
+      await discardPictures(this.state.getState());
       if (problems.length)
         tell('Error', '{{problems}}\n\nThe character was saved without it.', {
           problems: problems.join('\n'),

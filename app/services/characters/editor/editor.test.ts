@@ -350,6 +350,26 @@ test("after a crash while saving a new character, it isn't created twice", async
   expect(await (await table()).getAllUserCharacters()).toHaveLength(before + 2);
 });
 
+test('a crash before the draft is deleted takes no picture from the character, and afterwards no copy is left', async () => {
+  const picked = '/caches/picked/7a/face.png';
+  await phone.files.makeFolder('/caches/picked/7a');
+  await phone.files.writeText(picked, 'face');
+  const editor = await opened();
+  editor.validateCharacterName('Pictured');
+  editor.validateCharacterDesc('Has a face of her own.');
+  editor.core.change({ image: { uri: `file://${picked}` } });
+  vi.spyOn(phone.store, 'remove').mockReturnValue(new Promise(() => {}));
+  void editor.onSaveChar();
+  await vi.waitFor(() => expect(phone.store.remove).toHaveBeenCalled());
+  vi.mocked(phone.store.remove).mockRestore();
+
+  show.mockResolvedValueOnce(1);
+  await (await opened()).onSaveChar();
+  const [stored] = (await (await table()).getAllUserCharacters()).slice(-1);
+  expect(await phone.files.readText(`/documents/${stored?.image}`)).toBe('face');
+  expect(await phone.files.exists(picked)).toBe(false);
+});
+
 test('unknown fields of the card are kept when the character is edited', async () => {
   const card = {
     data: { name: 'Mia Stone', description: 'Keeps the lighthouse', character_book: { entries: ['Salt'] } },

@@ -50,15 +50,21 @@ export const draftKeys = (owner: string): string[] => Object.values(draftKeysOf(
 /** Owner of what is typed to the assistant over other screens. */
 export const ASSISTANT_DRAFT = 'assistant';
 
-/** For chats and characters that are deleted, with the copies of attached files. */
+/**
+ * For chats and characters that are deleted, with the copies of attached files. The texts go at once: the page may be closed at
+ * any moment. The next start deletes copies that are left.
+ */
 export async function deleteDrafts(...owners: string[]): Promise<void> {
-  for (const { image, file, sentFile } of owners.map(draftKeysOf)) {
-    const kept = await phone.store.getMany([image, file, sentFile]);
+  const keys = owners.map(draftKeysOf);
+  const [kept] = await Promise.all([
+    phone.store.getMany(keys.flatMap(({ image, file, sentFile }) => [image, file, sentFile])),
+    removeKeys(...owners),
+  ]);
+  for (const { image, file, sentFile } of keys) {
     const attached: AttachedFile | null = JSON.parse(kept[file] ?? 'null');
     const sent: { file: AttachedFile } | null = JSON.parse(kept[sentFile] ?? 'null');
     for (const uri of [kept[image], attached?.uri, sent?.file.uri]) if (uri) await discardPicked(uri);
   }
-  await removeKeys(...owners);
 }
 
 const removeKeys = (...owners: string[]) =>

@@ -7,7 +7,7 @@ import { tell, tellError } from '../../utils/alerts.ts';
 import { DebouncedWriter } from '../../utils/DebouncedWriter.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { sleep } from '../../utils/values.ts';
-import { findDefaultModel } from '../defaultModel.ts';
+import { findDefaultModel } from '../findDefaultModel.ts';
 import { NOBODY } from '../GenerationRequest.ts';
 import { ImageGenService } from '../ImageGenService.ts';
 import { ImageModels } from '../ImageModels.ts';
