@@ -57,6 +57,8 @@ export type WishEvent =
 /** In messages of the user. */
 export const PATIENCE = 5;
 
+const NO_THANKS = /\bno,? thanks?\b/i;
+
 /** The life of a wish. Null if the next message has nothing to do with it any more. */
 export function next(wish: Wish, event: WishEvent): Wish | null {
   switch (event.type) {
@@ -75,7 +77,9 @@ export function next(wish: Wish, event: WishEvent): Wish | null {
       // The ones before it haven't done it.
       return wish.stage === 'over' && isUndone(wish) ? { ...wish, stage: 'waits for the call' } : wish;
     case 'next message':
-      if (wish.stage === 'over' || !wish.patience || givesUp(event.text)) return null;
+      if (wish.stage === 'over' || !wish.patience) return null;
+      // "Okay! Do you want coffee too?" "No thanks."
+      if (givesUp(event.text) && !(wish.stage === 'asked back' && NO_THANKS.test(event.text))) return null;
       if (!isWaiting(wish)) return { ...wish, patience: wish.patience - 1 };
       // Without a reply the user has stopped it, or the message wasn't sent. Its time may be named again.
       return wish.agent.needsTime && isUndone(wish) ? next(wish, { type: 'time asked' }) : null;

@@ -203,7 +203,8 @@ export class WishReader {
     const [first] = candidates;
     if (!first || !isOwn(first.agent)) return candidates;
     // Of the app's own agents the one whose words come first: the others' words may only be part of an email.
-    return candidates.filter(({ agent }) => isOwn(agent)).sort((a, b) => a.at - b.at);
+    const own = candidates.filter(({ agent }) => isOwn(agent)).sort((a, b) => a.at - b.at);
+    return [...own, ...candidates.filter(({ agent }) => !isOwn(agent))];
   }
 
   private async begin(

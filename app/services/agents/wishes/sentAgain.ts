@@ -16,6 +16,12 @@ import { isUndone, isWaiting, type Wish } from './Wish.ts';
 export const isPast = (wish: Wish | null): boolean =>
   Boolean(wish?.call && wish.time && !wish.time.isWholeDay && wish.time.start.getTime() < Date.now());
 
+/** What was set for it has rung: who sends it now wants it done once more. */
+export function hasRung({ tools }: DoneWork): boolean {
+  const times = Object.values(tools).map(({ card }) => /^veyra:\/\/alarm\/.*\/(\d+)$/.exec(card?.link ?? '')?.[1]);
+  return times.length > 0 && times.every((at) => Number(at) < Date.now());
+}
+
 export const showCards = (cards: InterimResult[], progress: OnAgentStatus): void =>
   progress(cards.map(({ title }) => title).join(', '), null, cards);
 

@@ -2,9 +2,10 @@ import { phone } from '../../../../../phone/ports/phone.ts';
 import { VEYRA_EVENTS_NOTIF_CHANNEL } from '../../../../config/channels.ts';
 import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
-import { alarmCard } from '../../../notifications/alarms.ts';
+import { alarmCard, scheduledCard, whatIsScheduled } from '../../../notifications/alarms.ts';
 import { askForTime, isReminder } from '../../../utils/tagger/askTagger.ts';
 import { truncate } from '../../../utils/text.ts';
+import { promisedTimes } from '../../wishes/promisesUnset.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
 import { wordsOfWish } from '../wordsOfWish.ts';
@@ -45,18 +46,24 @@ export class SetAlarmTool extends Tool {
   protected readonly errorPrefix = 'SetAlarmTool';
   override readonly hasLastingEffect = true;
 
-  protected async run({ parameters, trigger, context, progress }: ToolStep): Promise<ToolResult> {
+  protected async run({ parameters, previous, trigger, context, progress }: ToolStep): Promise<ToolResult> {
     progress(t('Creating new alarm...'));
     const words = wordsOfWish(trigger, context);
     const title = unquoted(textOf(parameters.name)) || (await nameFor(words));
     const { dateTime, isTimeAsked } = trigger;
-    const found = dateTime ?? (isTimeAsked ? null : ((await askForTime(words)) ?? (await askForTime(title))));
+    // "My exam is at 9." "I'll wake you at 7!" Nobody has asked for it, so the model says when.
+    const isOwnIdea = trigger.words === undefined;
+    const [promised] = isOwnIdea ? await promisedTimes(textOf(previous.output)) : [];
+    const found =
+      dateTime ?? (isTimeAsked ? null : (promised ?? (await askForTime(words)) ?? (await askForTime(title))));
     const now = Date.now();
     if (!found || found.isWholeDay || found.start.getTime() < now - HOUR)
       return { output: NO_TIME, isUnfinished: true };
     // The time may have passed while the model wrote its call.
     const at = Math.max(found.start.getTime(), now);
-    const same = justSet(context, at);
+    // "Yes, 7 please", when it is set: the model calls for it again.
+    const set = isOwnIdea ? (await whatIsScheduled()).find((one) => one.at === at) : undefined;
+    const same = justSet(context, at) ?? (set && scheduledCard(set));
     if (same) {
       progress(same.title, [same]);
       return { output: '' };
