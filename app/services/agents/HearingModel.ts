@@ -93,10 +93,11 @@ export class HearingModel {
     const carryOut = (written: string) =>
       core.calls.carryOut(written, { ...context, agent: wish?.agent }, request, progress);
     let called = await carryOut(text);
-    // "Sure, I'll wake you!" The user has said when, and the model only had to name the alarm.
+    // "Sure!" "Good night!" The user has said when, and the model only had to name the alarm.
     const isClear = open?.call?.toolId === 'set-alarm' && open.time && !open.mayBeDone && !callIn(text, context);
     const said = withoutThoughts(text);
-    if (!called && isClear && claimsDone(said) && !refuses(said)) called = await carryOut(`${text}\n${NAMELESS_ALARM}`);
+    const agrees = open?.wasAsked ? claimsDone(said) : !asksUser(said);
+    if (!called && isClear && agrees && !refuses(said)) called = await carryOut(`${text}\n${NAMELESS_ALARM}`);
     if (called && !called.result.isUnfinished) core.follow({ type: 'called', isDone: called.isDone });
     if (called?.isDone && setsTime(called.toolId)) {
       core.reader.markAsSet();
@@ -159,13 +160,6 @@ export class HearingModel {
   /** "Shall I wake you at 7?" "Yes." "Okay, I'll wake you at 7!" No agent has heard of it. */
   private async findVainPromise(text: string): Promise<AgentsCore['undone']> {
     const { reader, wish, knowsWhatIsSet } = this.core;
-    // "Wake me early." "I will, good night!"
-    if (wish?.stage === 'lacks its time' && wish.patience === PATIENCE) {
-      const said = withoutThoughts(text);
-      const setter = wish.agent.tools.find(({ toolId }) => setsTime(toolId));
-      if (setter && claimsDone(said) && !/[?？؟]/.test(said) && !refuses(said))
-        return [t("It wasn't done."), setter, [undoneCard(setter)]];
-    }
     // "All set! I'll remind you of the meeting at 3", at 2:45.
     const isKnown = reader.hasJustSet || (wish && isUndone(wish));
     if (isKnown || !knowsWhatIsSet || !(await promisesUnset(withoutThoughts(text)))) return undefined;

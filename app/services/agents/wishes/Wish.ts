@@ -23,6 +23,8 @@ export interface Wish {
   call?: AwaitedCall;
   /** It is done, or the model has called a server's tool instead, which may have done it. */
   mayBeDone?: boolean;
+  /** The model has asked something first, and the answer may have been "Better not". */
+  wasAsked?: boolean;
 }
 
 export type Stage =
@@ -65,7 +67,13 @@ export function next(wish: Wish, event: WishEvent): Wish | null {
     case 'time asked':
       return { ...wish, stage: 'lacks its time', time: null, call: undefined, patience: PATIENCE };
     case 'call asked':
-      return { ...wish, stage: 'waits for the call', call: event.call, mayBeDone: false };
+      return {
+        ...wish,
+        stage: 'waits for the call',
+        call: event.call,
+        mayBeDone: false,
+        wasAsked: wish.wasAsked || wish.stage === 'asked back',
+      };
     case 'called':
       return { ...wish, stage: 'over', mayBeDone: wish.mayBeDone || event.isDone };
     case "server's tool called":
