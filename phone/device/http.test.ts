@@ -9,6 +9,7 @@ import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 import { createHttp } from './http.ts';
 import { checkedLookup, settleAllowed } from './shared/allowedAddresses.ts';
+import { readableError } from './shared/outgoing.ts';
 
 const { files, http } = phone;
 
@@ -101,6 +102,11 @@ describe('requests', () => {
       expect(answer.body).toBe(String(round));
     }
     expect(requests).toBe(6);
+  });
+
+  it('says of a connection that has gone dead that it broke: the server has got the request', () => {
+    const dead = Object.assign(new Error('read ETIMEDOUT'), { code: 'ETIMEDOUT', syscall: 'read' });
+    expect(readableError(dead, new URL('https://shop.test')).message).toBe('shop.test broke the connection');
   });
 
   it('sends what acts only once, also when the server breaks a kept connection after it got it', async () => {

@@ -1,6 +1,5 @@
 import { t } from '../../i18n/translation.ts';
 import type { AgentExecutionContext, OnAgentStatus, ToolResult } from '../chat/context/contextSources.ts';
-import { translateError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import type { AgentData } from './AgentData.ts';
 import { forceCall } from './calls/callGrammars.ts';
@@ -17,7 +16,7 @@ import { textOf } from './tools/textOf.ts';
 import { type TypedFields, typedFields } from './tools/typedFields.ts';
 import type { AgentTrigger } from './triggers/AgentTrigger.ts';
 import { isCondition, NOT_TRIGGERED, shouldTrigger } from './triggers/shouldTrigger.ts';
-import { notDone } from './wishes/notDone.ts';
+import { tellFailure } from './wishes/notDone.ts';
 
 export interface AgentRunResult extends ToolResult {
   /** Index of the last tool that ran; -1 without tools. */
@@ -136,8 +135,7 @@ export class Agent {
         abortSignal?.throwIfAborted();
         const reason = reasonOf(error);
         if (reason instanceof UserRefusal) throw error;
-        const said = { name: t(tool.name), error: translateError(error) };
-        progress(t('Error running tool {{name}}: {{error}}', said), tool, notDone(tool, reason));
+        tellFailure(tool, reason, progress);
         waitingForLLM = false;
         hasFailed = true;
         state = { output: describeFailure(tool, error), grammar: null };

@@ -744,6 +744,28 @@ test('Of a posted message that comes back only what the user adds is posted, and
   expect(got.slice(2)).toEqual(['It was good.']);
 });
 
+test('The user reads in a few words why a tool has failed, and nothing that only the model should know', async () => {
+  alerts.mockResolvedValueOnce(1).mockResolvedValueOnce(1);
+  let isOut = false;
+  const { url } = await localServer((_request, response) => {
+    if (isOut) response.destroy();
+    else response.writeHead(500).end('Busy. '.repeat(10_000));
+  });
+  const post = tool('http-request', { url, method: 'POST', body: 'Tea' });
+  const triggers = [{ type: 'on_phrase', data: { phrase: 'tea' }, exclusivity: 'OR' as const }];
+  const service = await open([agent('shop', { triggers, toolsData: [post] })]);
+  const told: string[] = [];
+  const hear = (text: string) => service.run(text, context(), (status) => told.push(status));
+  await hear('Order tea');
+  await hear(call('http-request', { url, method: 'POST', body: 'Coffee' }));
+  isOut = true;
+  await hear('Order more tea');
+  const failures = told.filter((status) => status.startsWith('Error running tool HTTP Request: '));
+  expect(failures).toHaveLength(3);
+  for (const failure of failures) expect(failure.length).toBeLessThan(200);
+  expect(failures.at(-1)).toMatch(/: [\d.:]+ broke the connection$/);
+});
+
 test('A request that failed is tried again with its message, but not what may have reached its server', async () => {
   alerts.mockResolvedValueOnce(1);
   const got: string[] = [];

@@ -20,7 +20,7 @@ import type { ScrapeWebpage } from './tools/ITool.ts';
 import { UserRefusal } from './tools/requestWithConsent.ts';
 import { reasonOf } from './tools/Tool.ts';
 import { AgentTriggerType } from './triggers/AgentTrigger.ts';
-import { keepWish, readWish } from './wishes/keptWish.ts';
+import { keepWish } from './wishes/keptWish.ts';
 import { isUndone, isWaiting } from './wishes/Wish.ts';
 import type { Chosen } from './wishes/WishReader.ts';
 
@@ -41,8 +41,7 @@ export class AgentsService {
   private grammar: Promise<string | null> | undefined;
 
   private constructor(
-    /** Only enabled agents. Its parts share the list. */
-    private readonly agents: Agent[],
+    agents: Agent[],
     private readonly scrapeWebpage: ScrapeWebpage,
     private readonly classifier: IntentClassifier,
     /** The `agentChanges` that `agents` contains. */
@@ -86,8 +85,8 @@ export class AgentsService {
 
   /** The agents' own prompts, and the descriptions of tools that fit into `room` bytes. */
   getSystemPrompt(room = Number.POSITIVE_INFINITY): string {
-    const prompts = this.agents.flatMap(({ systemPrompt }) => (systemPrompt?.trim() ? [systemPrompt] : []));
-    const { fitting, others } = fitOffers(this.agents.flatMap(offersOf), room);
+    const prompts = this.core.agents.flatMap(({ systemPrompt }) => (systemPrompt?.trim() ? [systemPrompt] : []));
+    const { fitting, others } = fitOffers(this.core.agents.flatMap(offersOf), room);
     this.described = this.describe();
     this.offers = fitting;
     this.grammar = undefined;
@@ -109,10 +108,10 @@ export class AgentsService {
   async followChanges(): Promise<boolean> {
     const { count } = agentChanges;
     if (count !== this.knownChanges) {
-      this.agents.splice(0, this.agents.length, ...(await readEnabled(this.scrapeWebpage, this.agentIds)));
+      const { core } = this;
+      core.agents.splice(0, core.agents.length, ...(await readEnabled(this.scrapeWebpage, this.agentIds)));
       this.knownChanges = count;
-      const { wish } = this.core;
-      this.core.wish = wish && readWish(keepWish(wish), this.agents);
+      core.recall(core.wish && keepWish(core.wish));
     }
     const isOutdated = this.described !== undefined && this.described !== this.describe();
     if (isOutdated) {
@@ -159,7 +158,7 @@ export class AgentsService {
 
   /** The agents' part of the system prompt, in any order. */
   private describe(): string {
-    const parts = this.agents.flatMap((agent) => [
+    const parts = this.core.agents.flatMap((agent) => [
       agent.systemPrompt?.trim() ?? '',
       ...offersOf(agent).map(({ signature }) => signature),
     ]);
@@ -173,7 +172,7 @@ export class AgentsService {
   }
 
   private async makeGrammar(): Promise<string | null> {
-    const offers = this.offers ?? this.agents.flatMap(offersOf);
+    const offers = this.offers ?? this.core.agents.flatMap(offersOf);
     return offers.length ? allowCalls(offers.flatMap(({ serverTool }) => serverTool ?? [])) : null;
   }
 }

@@ -162,7 +162,7 @@ export class HearingModel {
     const { reader, wish, knowsWhatIsSet } = this.core;
     // "All set! I'll remind you of the meeting at 3", at 2:45.
     const isKnown = reader.hasJustSet || (wish && isUndone(wish));
-    if (isKnown || !knowsWhatIsSet || !(await promisesUnset(withoutThoughts(text)))) return undefined;
+    if (isKnown || !knowsWhatIsSet || !(await promisesUnset(text))) return undefined;
     const tool = findToolById('set-alarm') as ITool;
     return [t("It wasn't done."), tool, [undoneCard(tool)]];
   }

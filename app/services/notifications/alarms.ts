@@ -36,6 +36,10 @@ export const alarmCard = (id: string, title: string, at: number): Omit<InterimRe
   link: `${ALARM_LINK}${encodeURIComponent(id)}/${at}`,
 });
 
+/** When the alarm or timer of a card rings. NaN for other cards. */
+export const ringsAt = (card: Pick<InterimResult, 'link'> | null): number =>
+  Number(/^veyra:\/\/alarm\/.*\/(\d+)$/.exec(card?.link ?? '')?.[1]);
+
 export const eventLink = (eventId: string) => EVENT_LINK + eventId;
 
 type Scheduled = { notice: ShownNotice; at: number };

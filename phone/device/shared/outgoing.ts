@@ -225,8 +225,9 @@ const BROKEN: Record<string, string> = {
 
 export function readableError(error: unknown, url: URL, signal?: AbortSignal): Error {
   if (signal?.aborted) return Object.assign(new Error('The request was stopped'), { name: 'AbortError' });
-  const { code = '' } = error as NodeJS.ErrnoException;
-  const words = BROKEN[code];
+  const { code = '', syscall } = error as NodeJS.ErrnoException;
+  // A connection that goes dead has the code of one that can't be opened, but its server has got the request.
+  const words = BROKEN[syscall === 'read' ? 'ECONNRESET' : code];
   if (words) return new ConnectionError(`${url.host} ${words}`);
   return error instanceof Error ? error : new Error(String(error));
 }

@@ -1,6 +1,4 @@
-import { t } from '../../../i18n/translation.ts';
 import type { InterimResult, OnAgentStatus, ToolResult } from '../../chat/context/contextSources.ts';
-import { translateError } from '../../utils/alerts.ts';
 import { type Agent, type AgentRunContext, describeFailure } from '../Agent.ts';
 import { createTool } from '../tools/createTool.ts';
 import type { ITool, ScrapeWebpage, TriggerResult } from '../tools/ITool.ts';
@@ -9,7 +7,7 @@ import { findCalledTool, isDeed } from '../tools/TOOLS.ts';
 import { reasonOf } from '../tools/Tool.ts';
 import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
 import { toolNameIn } from '../triggers/shouldTrigger.ts';
-import { notDone } from '../wishes/notDone.ts';
+import { tellFailure } from '../wishes/notDone.ts';
 import type { AwaitedCall } from '../wishes/Wish.ts';
 import { callIn } from './callIn.ts';
 import { joinOutputs } from './joinOutputs.ts';
@@ -78,8 +76,7 @@ export class ModelCalls {
       const reason = reasonOf(error);
       if (reason instanceof UserRefusal) throw error;
       console.warn('A call of the model failed:', error);
-      const said = { name: t(tool.name), error: translateError(reason) };
-      progress(t('Error running tool {{name}}: {{error}}', said), tool, notDone(tool, reason));
+      tellFailure(tool, reason, progress);
       const output = joinOutputs(describeFailure(tool, error), others);
       return { ...called, text: before, isDone: false, result: { output, reply: before.trim() } };
     }

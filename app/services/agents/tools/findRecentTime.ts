@@ -1,6 +1,7 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { askForTime, namesAnyTime } from '../../utils/tagger/askTagger.ts';
 import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
+import { withoutThoughts } from '../../utils/text.ts';
 
 const RECENT_MESSAGES = 5;
 
@@ -15,8 +16,9 @@ export async function findRecentTime(
   const recent = chatHistory.slice(0, RECENT_MESSAGES);
   const users = recent.filter(({ fromUser }) => fromUser);
   for (const { message } of [...users, ...recent.filter(({ fromUser }) => !fromUser)]) {
-    const time = await askForTime(message);
-    if (time ? isWanted(time) : await namesAnyTime(message)) return time;
+    const said = withoutThoughts(message);
+    const time = await askForTime(said);
+    if (time ? isWanted(time) : await namesAnyTime(said)) return time;
   }
   return null;
 }

@@ -4,6 +4,7 @@ import type {
   OnAgentStatus,
   ToolResult,
 } from '../../chat/context/contextSources.ts';
+import { ringsAt } from '../../notifications/alarms.ts';
 import { withoutThoughts } from '../../utils/text.ts';
 import { callIn } from '../calls/callIn.ts';
 import { joinOutputs } from '../calls/joinOutputs.ts';
@@ -18,8 +19,8 @@ export const isPast = (wish: Wish | null): boolean =>
 
 /** What was set for it has rung: who sends it now wants it done once more. */
 export function hasRung({ tools }: DoneWork): boolean {
-  const times = Object.values(tools).map(({ card }) => /^veyra:\/\/alarm\/.*\/(\d+)$/.exec(card?.link ?? '')?.[1]);
-  return times.length > 0 && times.every((at) => Number(at) < Date.now());
+  const done = Object.values(tools);
+  return done.length > 0 && done.every(({ card }) => ringsAt(card) < Date.now());
 }
 
 export const showCards = (cards: InterimResult[], progress: OnAgentStatus): void =>

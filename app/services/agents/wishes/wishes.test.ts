@@ -924,6 +924,13 @@ test('the chat contradicts a promise to ring at a time for which nothing is set,
     "I'll wake you up for your 9 am exam.",
     "I'll remind you of that forever.",
     "I'll call you at 8, my love.",
+    'Te llamaré mañana a las 8.',
+    'Je vous appelle demain à 8 h.',
+    'Vou te chamar amanhã às 8h.',
+    'Zadzwonię do ciebie jutro o 8.',
+    'Я позову тебя завтра в 8.',
+    'Anh sẽ gọi em lúc 8 giờ sáng mai.',
+    '내일 8시에 불러 줄게.',
     'Shall I wake you at 6?',
   ]) {
     expect((await answer(reply)).cards).toEqual([]);
@@ -932,6 +939,19 @@ test('the chat contradicts a promise to ring at a time for which nothing is set,
   const story = await openChat(['dice-roll']);
   await story.hear('Good night, my queen');
   expect((await story.answer("I'll wake you at 5, brave knight.")).cards).toEqual([]);
+});
+
+test('what the model has only thought says nothing about the time of an alarm or event', async () => {
+  const { hear, answer } = await openChat();
+  await hear('My exam is at 9 tomorrow');
+  const call = '<tool_call>{"name": "set-alarm", "arguments": {"name": "Exam"}}</tool_call>';
+  await answer(`<think>I'll wake you at 6. No, later.</think>I'll wake you at 7! ${call}`);
+  expect(await alarms()).toEqual([['Exam', at(2, 7)]]);
+
+  const other = await openChat();
+  await other.hear('I heard about the festival');
+  await other.answer('<think>Perhaps they go tomorrow at 5 pm.</think>It sounds great!');
+  expect((await other.hear('Put it in my calendar')).output).toMatch(/should ask when/);
 });
 
 test('a wish to which no reply has come waits for its time once more', async () => {

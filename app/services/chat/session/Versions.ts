@@ -128,8 +128,8 @@ export class Versions {
   /** What agents have found out and done for the question, which the model would deny. */
   private describeWork(done: DoneWork, question: ChatMessage, service: ChatService): string[] {
     if (done.corrected === question.timestamp) return [describeCorrection(done)];
-    // Without agents a later message has left it there.
-    if (!done.text || !question.message.includes(done.text)) return [];
+    // Without agents a later message has left it there. And what the user has refused has no results.
+    if (!done.text || !done.results || !question.message.includes(done.text)) return [];
     const { core } = this;
     const textFor = (result: ToolResult) =>
       cutToFit(
@@ -138,7 +138,7 @@ export class Versions {
       ).trim();
     const found = outcomeOf(done).results.map(textFor).filter(Boolean);
     // An alarm has only its card. The engine may still know that it should call for it, and shows that again.
-    const isKnown = done.results?.every((result) => service.hasInContext(textFor(result)));
+    const isKnown = done.results.every((result) => service.hasInContext(textFor(result)));
     return found.length || isKnown ? found : [`This was already done for the last message: ${listDone(done)}.`];
   }
 

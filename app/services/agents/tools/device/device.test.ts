@@ -161,6 +161,7 @@ test.each([
   ['Email Ann about Bo', ''],
   ['Send an email to cy@c.test, Bo knows him', 'cy@c.test'],
   ['Email him that I am late', 'bo+me@b.test'],
+  ['Email him that Ann is ill', 'bo+me@b.test'],
   ['Send an email', ''],
 ])('"%s" is addressed to "%s"', async (text, recipient) => {
   const open = vi.fn();

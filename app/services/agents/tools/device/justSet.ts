@@ -1,4 +1,5 @@
 import type { AgentExecutionContext } from '../../../chat/context/contextSources.ts';
+import { ringsAt } from '../../../notifications/alarms.ts';
 
 /** The model may have needed as long for its reply to "in five minutes". */
 const LONGEST_REPLY_MS = 2 * 60_000;
@@ -7,7 +8,4 @@ const LONGEST_REPLY_MS = 2 * 60_000;
 export const justSet = ({ doneNow, doneBefore = {} }: AgentExecutionContext, at: number) =>
   [...(doneNow?.values() ?? []), ...Object.values(doneBefore)]
     .flatMap(({ card }) => card ?? [])
-    .find(({ link }) => {
-      const [, time] = /^veyra:\/\/alarm\/.*\/(\d+)$/.exec(link ?? '') ?? [];
-      return Math.abs(Number(time) - at) < LONGEST_REPLY_MS;
-    });
+    .find((card) => Math.abs(ringsAt(card) - at) < LONGEST_REPLY_MS);
