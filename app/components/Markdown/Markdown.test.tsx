@@ -212,6 +212,27 @@ test('what is too much for the page follows as it was written', () => {
   expect(container.textContent).toMatch(/^First\*a\* .*\*a\* $/);
 });
 
+test.each([
+  ['One', '$$x$$', 'two'],
+  ['One', '$$ is the pid'],
+  ['One', '\\[a-z] matches', '$$$'],
+  ['One', '```\ncode\n```', 'Two', '$$ is the pid'],
+])("all of the user's own words are shown, also before a line that begins like a formula: %s %s", (...lines) => {
+  const words = (tokens: Tokens.Generic[]): string =>
+    tokens.map((token) => (token.tokens ? words(token.tokens) : token.text)).join('');
+  const bare = (text: string) => text.replace(/[^\w-]/g, '');
+  expect(bare(words(readPlainly(lines.join('\n')).blocks))).toBe(bare(lines.join('')));
+});
+
+test('in a long chapter without empty lines no marks appear at the end while it grows', () => {
+  const text = '*Never*, she said, and went on.\n'.repeat(300);
+  const reader = new MarkdownReader();
+  for (let end = 6000; end < 6100; end++)
+    expect(JSON.stringify(reader.read(text.slice(0, end), true).blocks.at(-1)).slice(-60)).not.toMatch(
+      /"text":"[^"]*\*"/,
+    );
+});
+
 test('HTML is shown as text, and loads nothing', () => {
   const { container } = render(
     <Markdown

@@ -16,7 +16,9 @@ export function completeGrowing(text: string): string {
   const kept = grown.slice(0, open?.at).replace(MARK_WITHOUT_TEXT, '$1').trimEnd();
   const table = completeTable(kept);
   if (table !== kept) return table;
-  const start = Math.max(lastRun(kept), Math.min(closedAt, kept.length), kept.length - LONGEST_RUN);
+  const far = Math.max(kept.length - LONGEST_RUN, 0);
+  // From the start of a line: in the middle of *emphasis* its end would look like a beginning.
+  const start = Math.max(lastRun(kept), Math.min(closedAt, kept.length), far && (kept.indexOf('\n', far) + 1 || far));
   return (kept.slice(0, start) + closeInline(kept.slice(start))).replace(MARK_WITHOUT_TEXT, '$1');
 }
 

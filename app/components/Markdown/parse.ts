@@ -116,7 +116,7 @@ const marked = new Marked(
 const EMPHASIS = /^(\*\*?)(?![\s*])([^*\n]+)(?<!\s)\1(?![\w*])/;
 const BLOCK_START = /\n(?= {0,3}(?:`{3}|~{3}|\$\$|\\\[))/;
 const UNREAD = [
-  ...['space', 'code', 'heading', 'lheading', 'hr', 'blockquote', 'list', 'table', 'html', 'def'],
+  ...['code', 'heading', 'lheading', 'hr', 'blockquote', 'list', 'table', 'html', 'def'],
   ...['escape', 'tag', 'reflink', 'autolink', 'del'],
 ];
 
@@ -133,8 +133,7 @@ const plainly = new Marked(
       paragraph(text) {
         const end = text.search(BLOCK_START);
         const raw = end < 0 ? text : text.slice(0, end + 1);
-        const words = raw.trimEnd().replace(/^(?:[ \t]*\n)+/, '');
-        if (!words) return { type: 'space', raw } as never;
+        const words = raw.trimEnd();
         return { type: 'paragraph', raw, text: words, tokens: this.lexer.inline(words) };
       },
       // The library's own line breaks take the indentation with them.

@@ -27,6 +27,7 @@ test.each<[name: string, text: string, kept: string | undefined]>([
 test.each([
   ['', `${CALL} <tool_call>{"name":"a","result":{}}`, `${CALL} <tool_call>{"name":"a"}`],
   ['<tool_call>{"result":{"title":"Up"}}</tool_call>', ' Done.', ' Done.'],
+  ['', '`<tool_call>{"result": 1}</tool_call>`', '`<tool_call>{"result": 1}</tool_call>`'],
   ['Sure.', '<tool_call>{"name":"a","arguments":{"result":1}}', '<tool_call>{"name":"a","arguments":{"result":1}}'],
 ])('behind "%s" the model writes %s', (earlier, written, kept) => {
   expect(withoutResults(earlier + written, earlier.length)).toBe(earlier + kept);

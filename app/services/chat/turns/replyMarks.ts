@@ -49,11 +49,16 @@ export function toolCallOf(text: string): { whole: string; json: string } | unde
 
 /**
  * A model that has read earlier calls may write what came of its own, too. Only the app knows that: in the part from `from` on,
- * which the model has just written, calls lose their "result".
+ * which the model has just written, calls lose their "result". In code it is an example.
  */
 export function withoutResults(text: string, from: number): string {
   const [before = '', ...calls] = text.slice(from).split('<tool_call>');
+  const meant = new Set([...matchesOutsideCode(text, /<tool_call>/)].map(({ index }) => index));
+  let next = from + before.length;
   const kept = calls.map((call) => {
+    const at = next;
+    next += '<tool_call>'.length + call.length;
+    if (!meant.has(at)) return call;
     const end = call.indexOf('</tool_call>');
     const json = end < 0 ? call : call.slice(0, end);
     return withoutResult(json) + call.slice(json.length);
