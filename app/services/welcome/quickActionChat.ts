@@ -4,7 +4,7 @@ import { withContext } from '../../models/quickActions.ts';
 import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 import { fillPlaceholders } from '../chat/prompts/placeholders.ts';
-import { marksOf } from '../chat/session/ownWords.ts';
+import { marksOf } from '../chat/turns/ownWords.ts';
 import type { QuickAction } from '../database/QuickActionTable.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { Home } from './home.ts';

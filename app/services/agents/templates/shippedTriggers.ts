@@ -1,4 +1,4 @@
-import { getStringHash } from '../../references/lorebook/getStringHash.ts';
+import { getStringHash } from '../../utils/getStringHash.ts';
 import type { AgentTrigger } from '../triggers/AgentTrigger.ts';
 
 /** Of the triggers of each of the app's agents, in all versions. None may go: somebody has stored it. */

@@ -39,11 +39,11 @@ import { sleep } from '../../utils/values.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
 import type { AgentExecutionContext } from '../context/contextSources.ts';
 import { DRAFT_IMAGE, draftKeysOf } from '../turns/Draft.ts';
+import { marksOf } from '../turns/ownWords.ts';
 import type { ScreenRequest } from '../turns/ScreenRequest.ts';
 import { ChatSession } from './ChatSession.ts';
 import { chatImageAddress } from './chatImages.ts';
 import { takeSnapshot } from './chatSnapshot.ts';
-import { marksOf } from './ownWords.ts';
 
 test('a message and its reply are shown, stored and found again', async () => {
   const params = await newChat();

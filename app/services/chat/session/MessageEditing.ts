@@ -5,9 +5,9 @@ import { sleep } from '../../utils/values.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
+import { ownWords } from '../turns/ownWords.ts';
 import { replaceWords, splitMessage } from '../turns/splitMessage.ts';
 import { deleteUnusedChatImages, unsentOf } from './chatImages.ts';
-import { ownWords } from './ownWords.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { type Versions, versionOf, versionOnShow, withText } from './Versions.ts';
 

@@ -10,10 +10,10 @@ import { sessionFileOf } from '../replies/sessionFileOf.ts';
 import { exportChatHistory } from '../transfer/exportChatHistory.ts';
 import { type ImportedMessage, readChatHistory } from '../transfer/importChatHistory.ts';
 import { draftKeysOf, joinMarks } from '../turns/Draft.ts';
+import { hasAddress, marksOfAll } from '../turns/ownWords.ts';
 import { renameChat } from '../turns/renameChat.ts';
 import { deleteUnusedChatImages } from './chatImages.ts';
 import { reloadPage } from './MessageEditing.ts';
-import { hasAddress, marksOfAll } from './ownWords.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { storeSession } from './storeSession.ts';
 

@@ -1,5 +1,5 @@
 import type { AgentExecutionContext } from '../context/contextSources.ts';
-import { ownWords } from './ownWords.ts';
+import { ownWords } from '../turns/ownWords.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 /** For the agents' next work, which ends the current one. `isOutput`: they read a reply, not the user's message. */

@@ -1,4 +1,4 @@
-import { getStringHash } from './getStringHash.ts';
+import { getStringHash } from '../../utils/getStringHash.ts';
 import type { WorldInfoEntry } from './WorldInfoEntry.ts';
 
 interface TimedEffect {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { getStringHash } from './getStringHash.ts';
+import { getStringHash } from '../../utils/getStringHash.ts';
 import { STWorldInfoService } from './STWorldInfoService.ts';
 import { type WorldInfoEntry, WorldInfoLogic, WorldInfoPosition } from './WorldInfoEntry.ts';
 

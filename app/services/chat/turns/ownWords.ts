@@ -1,7 +1,7 @@
-import { getStringHash } from '../../references/lorebook/getStringHash.ts';
+import { getStringHash } from '../../utils/getStringHash.ts';
 import { differenceOf, type TextChange } from '../../utils/text.ts';
-import type { ChatMessage } from '../turns/ChatState.ts';
-import { joinMarks } from '../turns/Draft.ts';
+import type { ChatMessage } from './ChatState.ts';
+import { joinMarks } from './Draft.ts';
 
 /**
  * Hashes of the sentences of a text from outside, by which they are recognised later. So no words are kept after the user
