@@ -15,7 +15,7 @@ import { findToolById, isDeed, setsTime } from './tools/TOOLS.ts';
 import { wordsOfWish } from './tools/wordsOfWish.ts';
 import { keepWish } from './wishes/keptWish.ts';
 import { undoneCard } from './wishes/notDone.ts';
-import { promisesUnset } from './wishes/promisesUnset.ts';
+import { promisesOther, promisesUnset } from './wishes/promisesUnset.ts';
 import { asksUser, claimsDone, refuses } from './wishes/readReply.ts';
 import { describeUnknownTool, NOTHING_DONE, tellOnlyDid } from './wishes/tellModel.ts';
 import { type AwaitedCall, isUndone, PATIENCE, type Wish } from './wishes/Wish.ts';
@@ -74,6 +74,11 @@ export class HearingModel {
     const { open } = core;
     const wish = mayRepeat ? core.wish : open;
     const reply = { text, context: core.contextFor(text, context), progress, wish, open };
+    // Nobody knows which hour counts: the chat contradicts the reply, and waits for the time.
+    if (open?.wasAsked && open.agent.needsClockTime && open.time && (await promisesOther(text, open.time))) {
+      core.follow({ type: 'time asked' });
+      return [];
+    }
     const called = await this.carryOut(reply);
     if (called?.isDone && open?.call && open.call.toolIndex + 1 < open.agent.tools.length) {
       return this.goOn(open, open.call, called, reply);
@@ -162,7 +167,7 @@ export class HearingModel {
     const { reader, wish, knowsWhatIsSet } = this.core;
     // "All set! I'll remind you of the meeting at 3", at 2:45.
     const isKnown = reader.hasJustSet || (wish && isUndone(wish));
-    if (isKnown || !knowsWhatIsSet || !(await promisesUnset(text))) return undefined;
+    if (isKnown || !knowsWhatIsSet || !(await promisesUnset(text, wish?.stage === 'lacks its time'))) return undefined;
     const tool = findToolById('set-alarm') as ITool;
     return [t("It wasn't done."), tool, [undoneCard(tool)]];
   }

@@ -54,8 +54,8 @@ const CALENDAR =
   /calend[aá]ri|calendrier|agenda|kalend[ae]r|календар|(?<!du )lịch(?! s[ửự])|カレンダー|캘린더|달력|日[历曆程]/i;
 /** Shows whether only the time is missing. */
 const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
-/** Not "8h", nor "8 please". */
-const ONLY_NUMBER = /^[\s\p{P}]*(?:(?:about|around|maybe) )?\d+[\s\p{P}]*$/iu;
+/** "8", but not "8h", nor "8 please". And "Night!" is a farewell. */
+const PERHAPS_NO_TIME = /^[\s\p{P}]*(?:(?:(?:about|around|maybe) )?\d+|night)[\s\p{P}]*$/iu;
 
 /** "Schedule dinner at 7 and remind me 2 hours before" is one wish. */
 const OWN_REMINDER = /\bremind (?:me|us) [^.!?]*\b(?:before|earlier|ahead)\b/i;
@@ -118,7 +118,7 @@ export class WishReader {
     }
     if (!open && this.sinceSet > PATIENCE) return undefined;
     // "What shall the note say?" "Next week." And of a meeting at 3: "How many people?" "About 8."
-    const isOther = open && (!open.agent.needsTime || (open.time?.isWholeDay === false && ONLY_NUMBER.test(text)));
+    const isOther = open && (!open.agent.needsTime || (open.time?.isWholeDay === false && PERHAPS_NO_TIME.test(text)));
     if (!isOther && (await saysOnlyWhen(text, open !== null))) return open ? this.complete(open, text) : 'what is set';
     // Without a reply to the wish nobody has asked when.
     if (!open || isWaiting(before)) return undefined;

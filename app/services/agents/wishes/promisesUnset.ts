@@ -16,6 +16,14 @@ const QUOTED = /"[^"]*"|“[^“”]*”|«[^«»]*»|„[^„“”]*[“”]/g
 /** Which day or half of it is meant may be unsure. */
 const isSameHour = (one: number, other: number) => Math.abs(one - other) % HALF_DAY_MS < MINUTE_MS;
 
+/** "If you'd like, I'll wake you at 7." "Tell me when, and I'll wake you." */
+const OFFERED =
+  /[^.!?\n]*(?:\b(?:tell me|let me know|say) (?:when|what|the)\b|\bif you(?:['’]d| would)? (?:like|want|wish|prefer)|\bsi (?:quieres|tu veux|vous voulez)|\bse (?:você )?quiser|(?:jeśli|jak) chcesz|если хочешь|nếu (?:anh|em|bạn) muốn|よければ|よかったら|원하면|如果你?想|要是你?想)[^.!?\n]*/giu;
+
+/** "I'll remind you in 10 minutes" is said again while the timer runs. */
+const keeps = (at: number, promised: number) =>
+  isSameHour(at, promised) || (promised < Date.now() + HOUR_MS && at < promised + 5 * MINUTE_MS);
+
 /** When the model promises to wake or remind the user. */
 export async function promisedTimes(reply: string): Promise<MeantTime[]> {
   const promises = promisesIn(withoutThoughts(reply).replace(QUOTED, '')).filter((one) => !PHONES.test(one));
@@ -27,15 +35,17 @@ export async function promisedTimes(reply: string): Promise<MeantTime[]> {
   );
 }
 
-/** "Okay, I'll wake you at 7!", though nothing rings at 7. */
-export async function promisesUnset(reply: string): Promise<boolean> {
-  const times = await promisedTimes(reply);
+/** "Okay, I'll wake you at 7!", though nothing rings at 7. If nobody has said when, "I'll wake you!" is enough. */
+export async function promisesUnset(reply: string, lacksTime: boolean): Promise<boolean> {
+  const said = withoutThoughts(reply).replace(OFFERED, '');
+  if (lacksTime && !/[?？]/.test(said) && promisesIn(said).length) return true;
+  const times = await promisedTimes(said);
   const set = times.length ? await whatIsScheduled() : [];
-  return times.some(({ start }) => {
-    const promised = start.getTime();
-    // "I'll remind you in 10 minutes" is said again while the timer runs.
-    const isSoon = promised < Date.now() + HOUR_MS;
-    const isKept = (at: number) => isSameHour(at, promised) || (isSoon && at < promised + 5 * MINUTE_MS);
-    return !set.some(({ notice, at }) => isKept(at) || isKept(notice.time ?? at));
-  });
+  return times.some(
+    ({ start }) => !set.some(({ notice, at }) => keeps(at, +start) || keeps(notice.time ?? at, +start)),
+  );
 }
+
+/** "So early? How about 8?" "Okay." "I'll wake you at 8!" */
+export const promisesOther = async (reply: string, { start }: MeantTime): Promise<boolean> =>
+  (await promisedTimes(reply)).some((promised) => !keeps(+start, +promised.start));

@@ -16,9 +16,9 @@ const CLAIMS = [
   /已(?:经)?(?:为您|为你|帮您|帮你)?(?:设|定|创建|添加|保存|发送|记)|(?:设|定|加|记|存|发|弄)好了|还(?:有|需要)(?:什么|其他|别的)/,
 ];
 
-/** "I'll wake you!" Behind "Shall I" it would be a question. */
+/** "I'll wake you!" "Alarm set!" Behind "Shall I" it would be a question. */
 const PROMISES = [
-  /\b(?:i(?:['’]?ll| will|['’]m going to|['’]m gonna|['’]?ve got)|we(?:['’]ll| will)) (?:\w+ )?(?:wake|remind|ring|call|nudge|get you up)\b|\byou(?:['’]ll| will) be (?:woken|reminded)\b/i,
+  /\b(?:i(?:['’]?ll| will|['’]m going to|['’]m gonna|['’]?ve got)|we(?:['’]ll| will)) (?:\w+ )?(?:wake|remind|ring|call|nudge|get you up)\b|\byou(?:['’]ll| will) be (?:woken|reminded)\b|\b(?:i['’](?:ve|ll|m)|i (?:have|will)|let me) (?:\w+ )?set(?:ting)? (?:\w+ ){0,3}(?:alarm|timer|reminder)\b|\b(?:alarm|timer|reminder) (?:is |has been )?(?:now )?set\b/i,
   /\b(?:te|le) (?:despertaré|despierto|recordaré|recuerdo|avisaré|aviso|llamaré)(?!\p{L})|\bvoy a (?:despertar|recordar|avisar)(?:te|le)\b/iu,
   /\bje (?:te|vous) (?:réveille|rappelle|préviens|préviendr|appelle)|\bje vais (?:te|vous) (?:réveiller|rappeler|prévenir)/i,
   /\b(?:te|você|lhe) (?:acord|lembr|avis|cham)(?:o|arei|ar)\b|\bvou (?:te |lhe )?(?:acordar|lembrar|avisar|chamar)/i,

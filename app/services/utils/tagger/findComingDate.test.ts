@@ -257,6 +257,8 @@ test.each([
   ['Wake me at 5 to 8', '2 07:55'],
   ['Set an alarm for eight in the evening', '2 20:00'],
   ['Set an alarm for 8 tomorrow evening', '2 20:00'],
+  ['Set an alarm for 8 tomorrow night', '2 20:00'],
+  ['Wake me at 8 tomorrow, night!', '2 08:00'],
   ['Set an alarm for 12 tonight', '2 00:00'],
   ['Football tomorrow from 5 to 8', '2 17:00'],
   ['Remind me on the 18th at noon', '18 12:00'],

@@ -61,8 +61,8 @@ export class SetAlarmTool extends Tool {
       return { output: NO_TIME, isUnfinished: true };
     // The time may have passed while the model wrote its call.
     const at = Math.max(found.start.getTime(), now);
-    // "Yes, 7 please", when it is set: the model calls for it again.
-    const set = isOwnIdea ? (await whatIsScheduled()).find((one) => one.at === at) : undefined;
+    // "Yes, 7 please", when it is set: the model calls for it again. Or the user asks again: "Wake me at 7!!"
+    const set = (await whatIsScheduled()).find((one) => one.at === at && (isOwnIdea || one.notice.title === title));
     const same = justSet(context, at) ?? (set && scheduledCard(set));
     if (same) {
       progress(same.title, [same]);
