@@ -182,6 +182,10 @@ test('an alarm for a flight of tomorrow does not ring this afternoon, but one fo
   const early = { text: 'I have to be at the airport at 5 am, wake me at 3', now: morning };
   expect(readTime(early)?.start).toEqual(new Date(2027, 0, 5, 3));
   expect(readTime({ text: 'My train goes on Friday at 7:12. Wake me at 6', now: morning })).toBeNull();
+  expect(readTime({ text: 'My flight leaves at 9 tomorrow, remind me at 6', now: morning })).toBeNull();
+  expect(readTime({ text: 'Call with Bob at 9 tomorrow. Remind me at 8:45', now: morning })).toBeNull();
+  const evening = { text: 'Call with Bob at 9 tomorrow. Remind me at 8:45 pm', now: morning };
+  expect(readTime(evening)?.start).toEqual(new Date(2027, 0, 4, 20, 45));
   expect(readTime({ text: 'i need to wake up at 6:45 tomorrow', now: morning })?.start).toEqual(
     new Date(2027, 0, 5, 6, 45),
   );

@@ -98,15 +98,28 @@ export function readTime(question: TimeQuestion): MeantTime | null {
   if ((place < 0 || time.minutesBefore) && isDinner(time, signs)) time.part ??= PartOfDay.EVENING;
   const purpose = WISHES[signs[place]?.code ?? ''] ?? (MORNING.test(whole) ? 'wake' : 'other');
   const moment = momentOf(time, purpose, now);
-  // "My flight leaves at 6 tomorrow. Can you wake me at 4?" It may be a nap, but nobody knows.
-  const isLater = ({ from, days }: FoundTime) =>
-    from < place && moment && startOf(findDay(days, now) ?? now) > startOf(moment.start);
-  const isUnsure = !said.length && signs[place]?.code === 'K' && !time.days.length && !time.minutesFromNow;
+  // After an answer the user has said what was missing.
+  if (said.length || !moment) return moment;
   // Who is still up at 1 am may call the day "tomorrow" that has begun.
-  const isNight = !said.length && purpose !== 'other' && now.getHours() < SMALL_HOURS;
-  if (isNight && signs.slice(time.from, time.to).some(({ code, value }) => code === 'D' && value === 1)) return null;
-  if (isUnsure && times.some(isLater)) return null;
-  return moment;
+  const saysTomorrow = signs.slice(time.from, time.to).some(({ code, value }) => code === 'D' && value === 1);
+  if (saysTomorrow && purpose !== 'other' && now.getHours() < SMALL_HOURS) return null;
+  const told = times.filter(({ from }) => from < place);
+  return contradicts(told, time, moment.start, signs[place]?.code, now) ? null : moment;
+}
+
+/** Whether what was `told` before the wish may mean that its time is another one. Then nobody knows. */
+function contradicts(told: FoundTime[], time: FoundTime, start: Date, wish: string | undefined, now: Date): boolean {
+  const mayBeMorning = !time.clock?.isExact && time.part === undefined;
+  if (time.minutesFromNow || !(wish === 'K' || mayBeMorning)) return false;
+  // "My flight leaves at 6 tomorrow. Can you wake me at 4?" It may be a nap.
+  const isLater = ({ days }: FoundTime) => startOf(findDay(days, now) ?? now) > startOf(start);
+  if (!time.days.length && told.some(isLater)) return true;
+  // "My flight leaves at 9 tomorrow, remind me at 6": at 18:00 it would have left.
+  const hasPassed = (one: FoundTime) => {
+    const passes = one.clock && momentOf(one, 'other', now)?.start;
+    return passes && passes < start && +passes > +start - HALF_DAY * MINUTE_MS;
+  };
+  return wish === 'R' && mayBeMorning && told.some(hasPassed);
 }
 
 /** "Tomorrow" and "on Friday" mean the days that they meant when they were said. */
