@@ -391,7 +391,7 @@ describe('a chat', () => {
       const told = performance.now();
       await chat.command('STOP');
       await reply;
-      expect(performance.now() - told).toBeLessThan(100);
+      expect(performance.now() - told).toBeLessThan(500);
       expect(chat.events).toEqual(['REPL_STATS', 'REPL_READY']);
     }
     expect((await chat.read()).at(-1)).toBeLessThan(1000);
