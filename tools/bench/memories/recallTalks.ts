@@ -64,6 +64,8 @@ async function talk(): Promise<Question[]> {
     const said = all
       .filter((line) => !line.startsWith('? '))
       .map((line, place) => `${place % 2 ? 'Veyra' : 'User'}: ${line}`);
+    // What has no answer isn't remembered.
+    if (said.length % 2) said.push('Veyra: I see.');
     await say(`talk-${index}`, said, Date.now() - daysAgo * DAY, MINUTE);
     for (const line of all.filter((one) => one.startsWith('? '))) {
       const [asked = '', answer = ''] = line.slice(2).split(' | ');
