@@ -78,7 +78,12 @@ const button = (name: string) => app.page.getByRole('button', { name, exact: tru
 async function hearReplyOf(character: string): Promise<number[]> {
   const before = await heard();
   await app.control('openRoute', 'CharacterSelectionScreen');
-  await app.page.getByTestId('CharacterSelectionScreen').getByRole('button', { name: character, exact: true }).click();
+  const card = app.page.getByTestId('CharacterSelectionScreen').getByRole('button', { name: character, exact: true });
+  await vi.waitFor(async () => {
+    await card.click();
+    // A press that comes while the chat before it is still closing doesn't count.
+    await button('New Chat').waitFor({ timeout: 5000 });
+  });
   await button('New Chat').click();
   await button('Chat actions').click();
   await button('Speak Responses').click();
