@@ -387,7 +387,7 @@ describe('a chat', () => {
     const long = 'you are a kind friend who lives in a small house by the sea '.repeat(100);
     for (const begin of [() => chat.ask('Hello', ENDLESS), () => chat.ask(long)]) {
       const reply = begin();
-      await pause(50);
+      await pause(15);
       const told = performance.now();
       await chat.command('STOP');
       await reply;
