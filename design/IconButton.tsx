@@ -4,6 +4,9 @@ import { Press, type PressProps } from './Press.tsx';
 import { colour, elevation, radius } from './theme.ts';
 import { t } from './translation.ts';
 
+/** A double tap on them removes one item, not also the next one, which has moved there. */
+const REMOVING: readonly IconName[] = ['ph:trash', 'ph:x'];
+
 interface Props extends Omit<PressProps, 'children'> {
   icon: IconName;
   /** Label for screen readers. */
@@ -18,7 +21,12 @@ interface Props extends Omit<PressProps, 'children'> {
 
 export function IconButton({ icon, label, size = 24, color, hasBackground, touchMargin = 0, style, ...rest }: Props) {
   return (
-    <Press aria-label={t(label)} {...rest} style={[styles.button, hasBackground && styles.hasBackground, style]}>
+    <Press
+      aria-label={t(label)}
+      dataSet={{ removes: REMOVING.includes(icon) || undefined }}
+      {...rest}
+      style={[styles.button, hasBackground && styles.hasBackground, style]}
+    >
       <Icon name={icon} size={size} color={color} />
       {touchMargin > 0 ? <View style={{ position: 'absolute', inset: -touchMargin }} /> : null}
     </Press>

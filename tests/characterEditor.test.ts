@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { modifyOrInsertPNGtEXtChunk } from '../phone/ports/png.ts';
 import { RunningApp } from './support/app.ts';
 import { tapTwice } from './support/tapTwice.ts';
@@ -10,12 +10,12 @@ import { tapTwice } from './support/tapTwice.ts';
 let app: RunningApp;
 let folder: string;
 
-beforeAll(async () => {
+beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'veyra-cards-'));
   app = await RunningApp.start();
 });
 
-afterAll(async () => {
+afterEach(async () => {
   await app.close();
   await rm(folder, { recursive: true, force: true });
 });
@@ -107,8 +107,6 @@ it('creates characters from several cards, and reports the picture without a car
 
 it('offers unsaved text after the editor was closed, and a double tap deletes only one greeting', async () => {
   await openEditor();
-  // From the card above, which was not saved.
-  await press('Cancel');
   await field('Character Name').fill('Ines');
   const greetings = field('Type your greeting here... leave empty for no greeting.');
   for (const greeting of ['Morning.', 'Evening.']) {

@@ -74,4 +74,4 @@ it('every memory is complete and stored once, whenever the device is killed', as
     expect([await vectors('l0'), await vectors('l1')]).toEqual([ids, ids]);
     expect([await TaskMgrService.getPendingTaskIds('ltm_'), await TaskMgrService.getFailedTaskIds()]).toEqual([[], []]);
   }
-}, 120_000);
+});

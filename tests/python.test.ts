@@ -93,6 +93,8 @@ it('installs a package, uses it and deletes it', async () => {
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await page.getByText('moon', { exact: true }).waitFor({ state: 'detached' });
   expect(await page.getByText('moon-1.0.dist-info').count()).toBe(1);
+  await run();
+  await page.getByText(/No module named 'moon'$/).waitFor();
 });
 
 it.each([

@@ -63,4 +63,4 @@ it('a document is complete or missing, whenever the device is killed', async () 
     expect(await phone.files.list(REFERENCES_APP_PATH)).toEqual([]);
     expect([await TaskMgrService.getPendingTaskIds(), await TaskMgrService.getCompletedTaskIds()]).toEqual([[], []]);
   }
-}, 120_000);
+});

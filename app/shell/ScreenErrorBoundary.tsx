@@ -9,7 +9,7 @@ export const ScreenErrorBoundary = ({ children }: { children: ReactNode }) => (
   <ErrorBoundary
     onFailure={(error) => jsExceptionHandler(error, true)}
     fallback={(retry) => (
-      <EmptyState icon="ph:warning-circle" action={{ label: 'Try again', onPress: retry }}>
+      <EmptyState isScreen icon="ph:warning-circle" action={{ label: 'Try again', onPress: retry }}>
         {t('This screen could not be shown.')}
       </EmptyState>
     )}

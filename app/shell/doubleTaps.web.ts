@@ -9,7 +9,9 @@ const ACTIVE = 'button, a, input, textarea, [role], [tabindex]';
 const CONTROL = 'button, a, [role]:not([aria-modal])';
 /** Also the cards of alarms and notices: the next one moves to where the answered one was. */
 const WINDOW = '[aria-modal], [role=alert], [role=status]';
-const LATER = ['touchstart', 'touchend', 'pointerup', 'mousedown', 'mouseup', 'click'] as const;
+/** Its item makes room for the next one, often in the same element. */
+const REMOVES = '[data-removes]';
+const LATER = ['touchstart', 'touchend', 'pointerup', 'mousedown', 'mouseup'] as const;
 
 interface Tap {
   element: Element | null;
@@ -22,11 +24,14 @@ interface Tap {
 
 /**
  * Ignores the second tap of a double tap if there is another element now, for example because a dialog has opened or
- * closed.
+ * closed, or if it would remove the next item of a list.
  */
 export function ignoreDoubleTaps(): void {
   let first: Tap = { element: null, window: null, at: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
   let isStray = false;
+  /** The latest tap is the second one of a double tap. */
+  let isSecond = false;
+  let pointer = 0;
   const stop = (event: Event) => {
     event.stopImmediatePropagation();
     // Keeps the focus where it is.
@@ -42,7 +47,9 @@ export function ignoreDoubleTaps(): void {
       const isNear = Math.hypot(x - first.x, y - first.y) < MAX_DISTANCE;
       const hasClosed = first.window !== null && !first.window.contains(target);
       const isAfterWindow = hasClosed && isNear && at - first.at < AFTER_WINDOW;
-      isStray = isAfterWindow || (isNear && at - first.at < MAX_INTERVAL && !isSame(first.element, element));
+      pointer = event.pointerId;
+      isSecond = isNear && at - first.at < MAX_INTERVAL;
+      isStray = isAfterWindow || (isSecond && (!isSame(first.element, element) || !!element?.matches(REMOVES)));
       // However often it is pressed, the wait after a window ends.
       if (!isAfterWindow) {
         const window = target.closest(CONTROL)?.closest(WINDOW) ?? null;
@@ -52,10 +59,20 @@ export function ignoreDoubleTaps(): void {
     },
     { capture: true },
   );
-  // Enter and Space raise a click without a tap.
-  const isFromKey = (event: Event) => event.type === 'click' && (event as MouseEvent).detail === 0;
-  const stopStray = (event: Event) => isStray && !isFromKey(event) && stop(event);
+  const stopStray = (event: Event) => isStray && stop(event);
   for (const type of LATER) addEventListener(type, stopStray, { capture: true, passive: type === 'touchstart' });
+  addEventListener(
+    'click',
+    (event) => {
+      // Enter and Space raise a click without a tap. A busy page gets both taps before the first click.
+      const { detail, pointerId = pointer } = event as PointerEvent;
+      if (detail === 0 || pointerId !== pointer) return;
+      // The first click may have changed what the second one hits.
+      const isOther = isSecond && !isSame(first.element, (event.target as Element).closest(ACTIVE));
+      if (isStray || isOther) stop(event);
+    },
+    { capture: true },
+  );
 }
 
 /** Also compares the names, because a list may have created its elements again. */

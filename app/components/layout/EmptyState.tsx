@@ -9,13 +9,17 @@ interface Props {
   /** One sentence. */
   children: string;
   action?: { label: string; onPress: () => void };
+  /** It stands for a whole screen, which has no other heading. */
+  isScreen?: boolean;
 }
 
 /** Shown instead of an empty list or screen. */
-export const EmptyState = ({ icon, children, action }: Props) => (
+export const EmptyState = ({ icon, children, action, isScreen }: Props) => (
   <View style={styles.space}>
     <Icon name={icon} size={48} color={colour.muted} />
-    <Text style={styles.sentence}>{children}</Text>
+    <Text {...(isScreen && { role: 'heading', 'aria-level': 1 })} style={styles.sentence}>
+      {children}
+    </Text>
     {action ? <Button onPress={action.onPress}>{action.label}</Button> : null}
   </View>
 );

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { motion } from '../../../design/theme.ts';
 
-/** True for a short time after an item was removed. Then a second tap would hit another item, so disable presses. */
+/** True for a short time after an item was removed. Until the others have moved up, a tap could hit the wrong one. */
 export function useRemovalPause(count: number): boolean {
   const [known, setKnown] = useState(count);
   const [isPaused, setClosingUp] = useState(false);

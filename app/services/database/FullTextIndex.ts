@@ -13,6 +13,8 @@ export interface Match {
   relevance: number;
 }
 
+const ROWS_PER_REMOVAL = 30;
+
 const SAME_LETTERS = Object.entries(BASE_LETTERS).flatMap(([letter, base]) => [
   [letter, base],
   [letter.toUpperCase(), base],
@@ -137,16 +139,22 @@ export class FullTextIndex {
   }
 
   /**
-   * Deletes many rows ten times as fast: their words are removed from the index together, not row by row.
+   * Deletes rows and all their words. A few are removed from the index row by row. For many it is faster to build it anew:
+   * that takes as long for all rows as removing one of `ROWS_PER_REMOVAL`.
    */
   delete(condition = '', ...values: SqlValue[]): Statement[] {
     const { name, table } = this;
-    const setSecureDelete = (isOn: 0 | 1) => `INSERT INTO ${name} (${name}, rank) VALUES ('secure-delete', ${isOn})`;
+    const isFew = `(SELECT COUNT(*) FROM ${table} ${condition}) * ${ROWS_PER_REMOVAL} < (SELECT COUNT(*) FROM ${table})`;
+    const setSecureDelete = `INSERT INTO ${name} (${name}, rank) SELECT 'secure-delete',`;
     return [
-      { sql: setSecureDelete(0) },
+      { sql: `${setSecureDelete} ${isFew}`, values },
       { sql: `DELETE FROM ${table} ${condition}`, values },
-      { sql: `INSERT INTO ${name} (${name}) VALUES ('optimize')` },
-      { sql: setSecureDelete(1) },
+      // After removing rows, "optimize" deletes what is left of their words between others.
+      {
+        sql: `INSERT INTO ${name} (${name})
+          SELECT iif(v, 'optimize', 'rebuild') FROM ${name}_config WHERE k = 'secure-delete'`,
+      },
+      { sql: `${setSecureDelete} 1` },
     ];
   }
 

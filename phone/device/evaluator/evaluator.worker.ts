@@ -10,6 +10,9 @@ const LARGEST_STACK = 256 << 10;
 let next = newQuickJSWASMModule();
 
 const operations = {
+  async load(): Promise<void> {
+    await next;
+  },
   async run(code: string): Promise<unknown> {
     const engine = await next;
     next = newQuickJSWASMModule();

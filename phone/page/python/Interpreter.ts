@@ -75,10 +75,16 @@ export class Interpreter {
 
   /** Waits for the interpreter and sends it the packages before the next script. */
   private async begin(): Promise<void> {
+    this.unpackedVersion = '';
     await Promise.all([this.waitUntilReady(), this.packages.refresh()]);
+    this.sendPackages();
+  }
+
+  private sendPackages(): void {
     const { version, zip } = this.packages;
+    if (version === this.unpackedVersion) return;
     this.unpackedVersion = version;
-    if (zip) this.send({ packages: zip });
+    this.send({ packages: zip });
   }
 
   private send(order: Order): void {
@@ -96,10 +102,7 @@ export class Interpreter {
   private async runNow(code: string, signal?: AbortSignal): Promise<string> {
     await this.prepare();
     await this.packages.refresh();
-    if (this.packages.version !== this.unpackedVersion) {
-      this.close();
-      await this.prepare();
-    }
+    this.sendPackages();
     clearTimeout(this.unused);
     let text = '';
     const error = await new Promise<string>((resolve) => {

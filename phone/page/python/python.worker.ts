@@ -13,8 +13,8 @@ export interface Files {
   memory: Blob;
 }
 
-/** First an optional zip of the installed packages, then the script. */
-export type Order = { packages: Uint8Array } | { code: string };
+/** The installed packages as a zip, again whenever they have changed, then the script. */
+export type Order = { packages: Uint8Array | null } | { code: string };
 
 /** `text` is the output, or the error that ended the script. The frame itself sends "tooMuch". */
 export interface Message {
@@ -56,11 +56,12 @@ async function start(): Promise<void> {
   say('ready');
 
   let order = await next<Order>();
-  if ('packages' in order) {
-    python.unpackArchive(order.packages, 'zip', { extractDir: '/site-packages' });
+  while ('packages' in order) {
+    python.runPython('import shutil; shutil.rmtree("/site-packages", True)', { globals: python.toPy({}) });
+    if (order.packages) python.unpackArchive(order.packages, 'zip', { extractDir: '/site-packages' });
     order = await next<Order>();
   }
-  const error = 'code' in order ? run(order.code) : undefined;
+  const error = run(order.code);
   output.send();
   say('ended', error);
 }

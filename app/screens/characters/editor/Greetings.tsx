@@ -5,7 +5,6 @@ import { colour, formColours, space } from '../../../../design/theme.ts';
 import { Field } from '../../../components/controls/Field.tsx';
 import { modernInputStyles } from '../../../components/controls/ModernInput.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
-import { useRemovalPause } from '../../../components/layout/useRemovalPause.ts';
 import { t } from '../../../i18n/translation.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 
@@ -16,7 +15,6 @@ const HELP =
 export function Greetings() {
   const { core } = useEditor();
   const greetings = useEditorState((state) => state.greetings);
-  const isPaused = useRemovalPause(greetings.length);
   return (
     <View style={[modernInputStyles.inputCard, styles.card]}>
       <View style={styles.head}>
@@ -32,7 +30,7 @@ export function Greetings() {
         />
       </View>
       {greetings.map((greeting, at) => (
-        <View key={at} style={[styles.row, isPaused && styles.resting]}>
+        <View key={at} style={styles.row}>
           <View style={styles.field}>
             <Field
               multiline
@@ -63,7 +61,6 @@ const styles = StyleSheet.create({
   label: { marginBottom: 0, color: formColours.label },
   add: { width: 36, height: 36, backgroundColor: colour.tint },
   row: { flexDirection: 'row', alignItems: 'center', gap: space.xs, marginRight: -space.s },
-  resting: { pointerEvents: 'none' },
   field: { flex: 1 },
   text: { minHeight: 48, maxHeight: 240 },
 });

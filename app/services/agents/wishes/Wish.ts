@@ -19,6 +19,8 @@ export interface Wish {
   /** How many more messages of the user it waits for. */
   patience: number;
   stage: Stage;
+  /** Only the intent model has heard it, as in "Is 7 am too late to get up?" The model must promise it. */
+  isGuess?: boolean;
   /** The tool that the model is to call. Missing while the time is. */
   call?: AwaitedCall;
   /** It is done, or the model has called a server's tool instead, which may have done it. */

@@ -4,9 +4,9 @@
 
 /** "Done! Anything else?" asks nothing that the wish needs. */
 const CLAIMS = [
-  /\b(?:done|all set|anything else|i(?:['’]ve| have|['’]ll| will| just)? (?:now |just )?(?:set|sent|saved|created|scheduled|added|made|written|noted)|(?:is|are|been) (?:now )?(?:set|sent|saved|created|scheduled|added))\b/i,
+  /\b(?:done|ordered|all set|anything else|i(?:['’]ve| have|['’]ll| will| just)? (?:now |just )?(?:set|sent|saved|created|scheduled|added|made|written|noted)|(?:is|are|been) (?:now )?(?:set|sent|saved|created|scheduled|added))\b/i,
   /¡(?:listo|hecho)|(?:^|[.!] )(?:listo|hecho)\b|algo más|\bhe (?:puesto|programado|creado|guardado|añadido|enviado|anotado)\b/i,
-  /c'est (?:fait|noté|réglé)|autre chose|\bj'ai (?:mis|réglé|programmé|créé|ajouté|enregistré|envoyé|noté)/i,
+  /c'est (?:fait|noté|réglé|commandé)|autre chose|\bj'ai (?:mis|réglé|programmé|créé|ajouté|enregistré|envoyé|noté)/i,
   /(?:^|[.!] )(?:pronto|feito)\b|mais alguma coisa|algo mais|\b(?:coloquei|defini|programei|criei|adicionei|salvei|enviei|anotei)\b/i,
   /gotowe|zrobione|coś jeszcze|czymś jeszcze|\b(?:ustawi|doda|zapisa|utworzy|wysła|nastawi)(?:łem|łam)|(?:ustawion|dodan|zapisan|utworzon|wysłan|nastawion)[yaeo]/i,
   /готово|сделано|что-(?:то|нибудь) ещ[её]|(?:установ|постав|добав)(?:ил|лен)|(?:созда|записа|отправ|запланирова)(?:л|н|ил|лен)/i,
@@ -18,7 +18,7 @@ const CLAIMS = [
 
 /** "I'll wake you!" "Alarm set!" Behind "Shall I" it would be a question. */
 const PROMISES = [
-  /\b(?:i(?:['’]?ll| will|['’]m going to|['’]m gonna|['’]?ve got)|we(?:['’]ll| will)) (?:\w+ )?(?:wake|remind|ring|call|nudge|get you up)\b|\byou(?:['’]ll| will) be (?:woken|reminded)\b|\b(?:i['’](?:ve|ll|m)|i (?:have|will)|let me) (?:\w+ )?set(?:ting)? (?:\w+ ){0,3}(?:alarm|timer|reminder)\b|\b(?:alarm|timer|reminder) (?:is |has been )?(?:now )?set\b/i,
+  /\b(?:i(?:['’]?ll| will|['’]m going to|['’]m gonna|['’]?ve got)|we(?:['’]ll| will)) (?:\w+ )?(?:wake|remind|ring|call|nudge|get you up)\b|\byou(?:['’]ll| will) be (?:woken|reminded)\b|\b(?:i['’](?:ve|ll|m)|i (?:have|will)|let me) (?:\w+ )?(?:set(?:ting)?|add(?:ed)?|scheduled?|created?) (?:\w+ ){0,3}(?:alarm|timer|reminder|another one)\b|\b(?:alarm|timer|reminder)s? (?:(?:for|at) [^.!?]{1,20} )?(?:is |are |ha(?:s|ve) been )?(?:now )?(?:set|added|scheduled)\b/i,
   /\b(?:te|le) (?:despertaré|despierto|recordaré|recuerdo|avisaré|aviso|llamaré)(?!\p{L})|\bvoy a (?:despertar|recordar|avisar)(?:te|le)\b/iu,
   /\bje (?:te|vous) (?:réveille|rappelle|préviens|préviendr|appelle)|\bje vais (?:te|vous) (?:réveiller|rappeler|prévenir)/i,
   /\b(?:te|você|lhe) (?:acord|lembr|avis|cham)(?:o|arei|ar)\b|\bvou (?:te |lhe )?(?:acordar|lembrar|avisar|chamar)/i,

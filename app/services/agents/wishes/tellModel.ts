@@ -57,7 +57,7 @@ export const tellOnlyDid = <Result extends ToolResult>(result: Result, toolId: s
 
 /** The model has asked something, and has got its answer. */
 export const remindOf = (words: string, { output }: ToolResult): string =>
-  `{{user}} still waits for this: "${truncate(words, MAX_WISH_LENGTH)}".\n\n${textOf(output)}`;
+  `Ignore this if {{user}} has just declined it. Otherwise {{user}} still waits for this: "${truncate(words, MAX_WISH_LENGTH)}".\n\n${textOf(output)}`;
 
 /** No reply has come to the message before. */
 export const describeUnanswered = (words: string): string =>

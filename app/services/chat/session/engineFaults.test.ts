@@ -105,7 +105,7 @@ test('a stopped reply that ends at once leaves the next one its time', async () 
   await ask('Go on');
   await new Promise((resolve) => setTimeout(resolve, 5200));
   expect(session.store.getState().phase).toBe('replying');
-}, 10_000);
+});
 
 test('an engine that fails to load while a message is prepared is started again for it', async () => {
   const run = useAgents();

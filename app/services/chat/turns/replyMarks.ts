@@ -66,7 +66,7 @@ export function withoutResults(text: string, from: number): string {
   const earlier = text.slice(0, from);
   const written = [before, ...kept].join('<tool_call>');
   // Blanks, thoughts or tags in a call could hide its result from the lines above, but not from the view.
-  const isForged = text.includes('<tool_call>') && resultIn(earlier + written) !== resultIn(earlier);
+  const isForged = resultIn(earlier + written) !== resultIn(earlier);
   return earlier + (isForged ? written.replaceAll('"', '”') : written);
 }
 

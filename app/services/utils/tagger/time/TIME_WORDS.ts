@@ -412,7 +412,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       P6: 'minuit|a minuit',
       K1: 'suis reveille|suis reveillee|est reveille|est reveillee|se reveille|je me reveille|reveillon',
       K: 'reveill*|leve-moi',
-      A: 'alarme|alarmes|reveil|un reveil|le reveil',
+      A: 'alarme|alarmes|reveil|reveils|un reveil|le reveil',
       R: 'rappelle*|rappeler|rappelez*|previens*|prevenez*|avertis*|fais-moi penser|fais moi penser|notifie*|signale*|rappel',
       R1: 'dis-moi|dis-le-moi',
       'R a': 'rappel pour|rappel a',

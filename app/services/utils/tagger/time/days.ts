@@ -53,6 +53,10 @@ export const comingWeekday = (weekday: number) => allOf(onWeekday(weekday), (dat
 export const weeksAfter = (weekday: number, weeks = 1) =>
   allOf(onWeekday(weekday), (date, today) => daysFrom(today, date) > 7 * weeks);
 
+/** "Tuesday 12". If no day soon is both, one of them means something else. */
+export const onDatedWeekday = (weekday: number, day: number) =>
+  allOf(onWeekday(weekday), onDay(day), (date, today) => daysFrom(today, date) < 35);
+
 /** "Next Friday" is clear only if this week's has passed. */
 export const nextWeekday = (weekday: number) =>
   allOf(onWeekday(weekday), inWeeks(1), (date, today) => daysFrom(today, date) <= 7);

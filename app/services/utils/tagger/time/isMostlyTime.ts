@@ -60,6 +60,7 @@ export function isMostlyTime({ isAnswer, ...question }: TimeQuestion & { isAnswe
 /** With more behind it: "No, 6:30, the traffic is awful", "7:30, the train is late". Not "At 8, I'm meeting my boss". */
 function isCorrection({ clock, from, to }: FoundTime, codes: string): boolean {
   const before = codes.slice(codes.lastIndexOf(';', from) + 1, from);
-  const isCorrected = before.includes('C') && !/[xYQ]/.test(before);
+  // "Lol no, make it 8", but not "the bus no 8".
+  const isCorrected = before.includes('C') && !/[xYQ]/.test(before.replace(/^x(?=C[C,])/, ''));
   return clock !== undefined && (isCorrected || /^c,/.test(codes)) && ',;'.includes(codes[to] ?? ';');
 }

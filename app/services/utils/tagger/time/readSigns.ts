@@ -13,6 +13,8 @@ export interface Sign {
   isExact?: boolean;
   /** A unit that may also mean "o'clock". */
   isUnclear?: boolean;
+  /** The number in "every 4 hours". */
+  isRepeated?: boolean;
 }
 
 const LETTER = /\p{L}/u;
@@ -22,6 +24,10 @@ const isLetter = (text: string, at: number) => LETTER.test(text.charAt(at));
 const TENS = [0, 20, 30, 40, 50];
 /** In Polish both parts of "twenty-fifth" are ordinals, but "twenty" and "seventh" are two numbers: 6:40. */
 const ONE_NUMBER = ['NN', 'Nr', 'rr', 'OO'];
+/** In front of "4 hours", in English, German and the languages of the interface. */
+const EVERY = /(?<!\p{L})(?:every|each|alle|cada|toutes les|co|каждые|mỗi) $/u;
+/** With the letter before it. */
+const LONGEST_EVERY = 12;
 /** No word of a table has more parts. */
 const MOST_PARTS = 5;
 
@@ -88,9 +94,10 @@ function readPart(original: string, language: string): Sign[] {
     // "Twenty" and "five" are one number.
     const isOne = last && ONE_NUMBER.includes(last.code + sign.code) && TENS.includes(last.value) && sign.value < 10;
     if (isOne && sign.value > 0) {
-      signs[signs.length - 1] = { ...sign, value: last.value + sign.value, from: last.from };
-    } else if (sign.code !== 'x' || last?.code !== 'x') signs.push(sign);
-    else {
+      signs[signs.length - 1] = { ...last, code: sign.code, value: last.value + sign.value, to: sign.to };
+    } else if (sign.code !== 'x' || last?.code !== 'x') {
+      signs.push({ ...sign, isRepeated: EVERY.test(text.slice(0, sign.from).slice(-LONGEST_EVERY)) });
+    } else {
       last.to = sign.to;
       last.value = [last.value, sign.value].includes(1) ? 1 : Number.NaN;
     }

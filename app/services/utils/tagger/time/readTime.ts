@@ -39,7 +39,10 @@ export interface MeantTime {
 /** What the time is for. It decides about an hour that may be in the morning or in the afternoon. */
 type Wish = 'wake' | 'alarm' | 'other';
 const WISHES: Record<string, Wish> = { K: 'wake', A: 'alarm', R: 'other' };
-const MORNING = new RegExp(`\\b(?:${GETTING_UP}|(?:woke|wakes?) (?:me|us)|wake-?up)\\b`, 'i');
+const MORNING = new RegExp(
+  `\\b(?:(?:${GETTING_UP}|(?:woke|wakes?) (?:me|us)|wake-?up|aufstehen|me lever|me levanto)\\b|wsta[ćc])`,
+  'i',
+);
 const JOINT = '\n';
 
 const HOUR = 60;
@@ -92,7 +95,10 @@ export function readTime(question: TimeQuestion): MeantTime | null {
     const own = times.filter((one) => one.minutesBefore || (placeOf(one) >= start && placeOf(one) < end));
     const named = chooseTime(own, signs, start ? -1 : place);
     const isEnd = signs[(named?.from ?? 0) - 1]?.code === 't';
-    if (named) time = completed(countedFrom(new Date(message.at), named, now), time, isEnd, now);
+    if (!named) continue;
+    // "Evening, maybe 7."
+    const part = named.part ?? (start && named.clock ? own.find((one) => !isTimed(one))?.part : undefined);
+    time = completed(countedFrom(new Date(message.at), { ...named, part }, now), time, isEnd, now);
   }
   if (!time) return null;
   if ((place < 0 || time.minutesBefore) && isDinner(time, signs)) time.part ??= PartOfDay.EVENING;
