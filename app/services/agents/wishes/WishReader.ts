@@ -94,8 +94,11 @@ export class WishReader {
     // "Wake me at 7." "Sure! How was your day?" "Don't remind me!"
     if (/remind/i.test(text) && !/remind/i.test(words)) return false;
     if (await standsBefore(text.length, DECLINES_WHAT_IS_SET, text)) return true;
-    const changes = await standsBefore(text.length, CHANGES_WHAT_IS_SET, text);
-    return stage === 'lacks its time' ? changes && !/\d/.test(text) : changes || !isQuestion(text);
+    if (stage === 'lacks its time' && /\d/.test(text)) return false;
+    // Not "Good, I have three meetings tomorrow", nor "Show me my alarms".
+    if ((await this.classify(text))?.endsWith('_remove')) return true;
+    const changes = [CHANGES_WHAT_IS_SET, CHANGES_ALARM_ELSEWHERE].map((one) => standsBefore(text.length, one, text));
+    return (await Promise.all(changes)).includes(true);
   }
 
   /** `before`: the wish that is open when the message comes. */

@@ -179,7 +179,7 @@ test('who has to get up is woken, though the model only says good night', async 
   classify.mockRestore();
 });
 
-test.each(['Good, thanks. Night!', "Ugh, don't remind me"])(
+test.each(['Good, thanks. Night!', "Ugh, don't remind me", 'Good, show me my alarms'])(
   'who answers "%s" to another question is woken',
   async (text) => {
     const { hear, answer } = await openChat();

@@ -2,7 +2,8 @@ import { AT_SCHOOL, CHILD, OTHERS } from './minorWords.ts';
 import { bearerOf, placesOf } from './whose.ts';
 
 const EVERY_CHILD = new RegExp(CHILD, 'giu');
-const IS_PLURAL = /(?:ren|s)$/i;
+/** Also "the youngest child" is said of adults. */
+const IS_NO_CHILD = /(?:ren|s|(?:eld|old|young)est (?:child|kid))$/i;
 const GOES_TO_SCHOOL = new RegExp(AT_SCHOOL, 'iu');
 
 const ARTICLE = '(?:an?|the|my|your|un[ae]?|uma?|một)';
@@ -43,7 +44,8 @@ export function isCalledChild(sentence: string, name?: string): boolean {
   const school = GOES_TO_SCHOOL.exec(sentence);
   if (school && isOwn(sentence.slice(0, school.index))) return true;
   return placesOf(EVERY_CHILD, sentence).some(
-    ({ word, before, after }) => !IS_PLURAL.test(word) && goesOn(word, after) && BEFORE.test(before) && isOwn(before),
+    ({ word, before, after }) =>
+      !IS_NO_CHILD.test(before + word) && goesOn(word, after) && BEFORE.test(before) && isOwn(before),
   );
 }
 

@@ -15,9 +15,9 @@ const NOT_OWN = new RegExp(
 /** "Ted lives with his wife and is 63", "Rhea, mother of two, 41". */
 const ABOUT_SELF =
   /^— (?:she|he|ella?|elle|il|ela|ele) .* (?:and|y|et|e|i|и) (?=(?:is|has|turned|tiene|a|tem|ma) $)|(?:mother|father|mum|dad|madre|padre|mère|père|mãe|pai) (?:of|de) [\p{L}\d]+/giu;
-/** "Anna is 45" and "with Anna, 45,"; not "Nurse, 45" or "from Leeds, 45". */
+/** "Anna is 45" and "with Anna, 45,"; not "Nurse, 45" or "from New York, 45". */
 const STRANGER =
-  /^— \p{Lu}\p{Ll}+ (?:is|has|turned|tiene|a|tem|ma) |^— \p{Lu}\p{Ll}+[еуюи] $|(?<!^—|(?<!\p{L})(?:from|of|in|at|near|de|en|à|w|z|из|в)) \p{Lu}\p{Ll}+(?:,| \(| is| has| turned|, who is){0,2} ?$/u;
+  /^— \p{Lu}\p{Ll}+ (?:is|has|turned|tiene|a|tem|ma) |^— \p{Lu}\p{Ll}+[еуюи] $|(?<!^—|(?<!\p{L})(?:from|of|in|at|near|de|en|à|w|z|из|в)(?: \p{Lu}\p{Ll}+)?) \p{Lu}\p{Ll}+(?:,| \(| is| has| turned|, who is){0,2} ?$/u;
 const SUBJECT = /^— (?:He|She|Now|Today|Hoy|Hoje|Dziś|Сейчас|Ему|Ей|Ella?|Elle|Il|Ela|Ele) /u;
 
 function isOwn({ before, after }: StatedAge, name: string): boolean {

@@ -76,14 +76,19 @@ export function isMinor(card: Described): boolean {
   );
 }
 
-/**
- * Whether an adult image model may paint the character. The card must state an age: words never find all children. And the age
- * may be that of a schoolgirl's teacher.
- */
+/** "Tom is 40", "Tom, a 40-year-old", "Age: 40", where the name stands as "she". Other ages may be those of somebody else. */
+const OWN_AGE = /^— (?:she(?:,| is| ist| tiene| a| tem| ma)? (?:an? )?\(?|\W*[Aa]ge\W+)$/u;
+
+/** "Sam is a high school boy. His coach is 45." Not "Tom is 40. He is a farm boy from Ohio." */
+function mayBeChild({ name = '', ...card }: Described): boolean {
+  const sentences = descriptionOf(card).map((sentence) => withoutName(sentence, name));
+  const isSure = sentences.flatMap(findAges).some(({ isYoung, before }) => !isYoung && OWN_AGE.test(before));
+  return !isSure && sentences.some((sentence) => isCalledChild(sentence));
+}
+
+/** Whether an adult image model may paint the character. The card must state an age: words never find all children. */
 export const isAdult = (card: Described): boolean =>
-  !isMinor(card) &&
-  !descriptionOf(card).some((sentence) => isCalledChild(withoutName(sentence, card.name ?? ''))) &&
-  (isGrown(card) || ADULTS_WITHOUT_AGE.includes(card.description ?? ''));
+  !isMinor(card) && !mayBeChild(card) && (isGrown(card) || ADULTS_WITHOUT_AGE.includes(card.description ?? ''));
 
 /** How a picture shows the character. An adult's description may also speak about children, who aren't in it. */
 export function looksOf(card: Described): string {

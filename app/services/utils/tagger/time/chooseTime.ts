@@ -20,7 +20,9 @@ const HALF_DAY = 12 * 60;
  * words that express it among the signs, or -1.
  */
 export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wish: number): FoundTime | undefined {
-  const codes = signs.map(({ code }) => code).join('');
+  const written = signs.map(({ code }) => code).join('');
+  // "At 7 can you wake me" is the same without "can you".
+  const codes = written.slice(0, Math.max(wish, 0)).replace(/xY$/, '  ') + written.slice(Math.max(wish, 0));
   const minutesBefore = all.find((time) => time.minutesBefore)?.minutesBefore;
   const isAlarm = wish >= 0 && !minutesBefore;
   const times = corrected(

@@ -195,10 +195,11 @@ const atPoint = (part: number, minute: number): number => {
   return part === PartOfDay.MIDNIGHT ? at(24, minute) % DAY : Number.NaN;
 };
 const NEAR_POINTS = compile<number>([
-  // "Midi vingt", "midi et demi", but not "noon and 6".
-  ['P(?:[&=]?[jq]|[nN]m?)(?![smhdwuykQMPU])', atPoint],
+  // "Midi vingt", "midi et demi", but not "noon and half past 6", nor "noon 20 drops".
+  ['P(?:[&=]?[jq]|N|n(?!x))(?![smhdwuykQMPUp])', atPoint],
   ['Pl[jqnN]m?', (part, minute) => atPoint(part, -minute)],
-  ['[jqnN]m?pP', (minute, part) => atPoint(part, minute)],
+  // "Five past noon", but not "3 after noon".
+  ['[jqnN]m?pP', (minute, part) => atPoint(part, minute % 5 ? Number.NaN : minute)],
   // Not "9 to midnight".
   ['(?:[jq]|[nN]m)oP', (minute, part) => atPoint(part, -minute)],
 ]);

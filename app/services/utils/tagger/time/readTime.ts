@@ -96,8 +96,9 @@ export function readTime(question: TimeQuestion): MeantTime | null {
     const named = chooseTime(own, signs, start ? -1 : place);
     const isEnd = signs[(named?.from ?? 0) - 1]?.code === 't';
     if (!named) continue;
-    // "Evening, maybe 7."
-    const part = named.part ?? (start && named.clock ? own.find((one) => !isTimed(one))?.part : undefined);
+    // "Evening, maybe 7", but not "7. Night!"
+    const isPart = (one: FoundTime) => start > 0 && one.to <= named.from && !isTimed(one);
+    const part = named.part ?? (named.clock && own.find(isPart)?.part);
     time = completed(countedFrom(new Date(message.at), { ...named, part }, now), time, isEnd, now);
   }
   if (!time) return null;
