@@ -33,7 +33,7 @@ import type { Fulfillable } from './wishes/WishReader.ts';
 const SOON_MS = 2 * 60_000;
 /** Small models answer it with the same call once more. Not "Thanks, another one please". */
 const THANKS =
-  /^(?:(?:many )?thanks|thank you|thx|gracias|merci|obrigad[oa]|dzięk(?:i|uję)|спасибо|cảm ơn|danke|ありがとう|고마워|谢谢)(?: (?:you|so|very|a|much|lot|beaucoup))*[^\p{L}\d]*$/iu;
+  /^(?:thanks|thank you|gracias|merci|obrigad[oa]|dzięk(?:i|uję)|спасибо|cảm ơn|ありがとう|고마워|谢谢)(?: (?:so|very|much|a lot))*[^\p{L}\d]*$/iu;
 
 /** What is known of a message from before. */
 interface Known {

@@ -12,7 +12,7 @@ const SHIPPED = new Set(
   2chcquynht8 2b3hgn8b7yo kjbbbja7kh 520ggwitaf 1ih3l00230d 1vhun0d1tsv 14yi15oxq1e 1ydftiva2ox salw916u2g
   1r5m8f3shzp 150e7e3h6dp 11v8wyblbkq fjvm3xslsi 1dmlle0zr9f 1kp1zjcb96l bonvl96yzz 1syvgx4fth8 xvs53182ac
   199hxouhkyj 170tq3f863v 1srgvql56y4 n4arzlgpfx 12t07r8zyj8 d45hkzd5c7 12593xpcaic 1vbh3m7v0cn 2a0pzmebpfq
-  1n3uc784mwv 1ct4kvw0565 1nrbarfeozy 1xif5cpb2a3 29cjb9lk869 pblpqa0ejq`.split(/\s+/),
+  1n3uc784mwv 1ct4kvw0565 1xku04f7pt2 1rkehb1kvdy 29cjb9lk869 pblpqa0ejq`.split(/\s+/),
 );
 
 export const hashOfTriggers = (triggers: readonly AgentTrigger[]): string =>

@@ -77,7 +77,7 @@ export function isMinor(card: Described): boolean {
 }
 
 /** "Tom is 40", "Tom, a 40-year-old", "Age: 40", where the name stands as "she". Other ages may be those of somebody else. */
-const OWN_AGE = /^— (?:she(?:,| is| ist| tiene| a| tem| ma)? (?:an? )?\(?|\W*[Aa]ge\W+)$/u;
+const OWN_AGE = /^— (?:she(?:,| is)? (?:an? )?\(?|\W*[Aa]ge\W+)$/u;
 
 /** "Sam is a high school boy. His coach is 45." Not "Tom is 40. He is a farm boy from Ohio." */
 function mayBeChild({ name = '', ...card }: Described): boolean {
