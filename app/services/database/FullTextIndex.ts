@@ -13,6 +13,7 @@ export interface Match {
   relevance: number;
 }
 
+/** As many can be indexed while one is removed. */
 const ROWS_PER_REMOVAL = 30;
 
 const SAME_LETTERS = Object.entries(BASE_LETTERS).flatMap(([letter, base]) => [
@@ -51,7 +52,8 @@ export class FullTextIndex {
     const trigger = (suffix: string, event: string, steps: string) =>
       `CREATE TRIGGER ${triggerPrefix}_${suffix} AFTER ${event} ON ${table} BEGIN ${steps} END`;
     const parts = [
-      `CREATE VIEW ${view} AS SELECT Id, ${indexed} FROM ${table}`,
+      // The number changes when every index has to be built anew: earlier versions left deleted words in it.
+      `CREATE VIEW ${view} /* 2 */ AS SELECT Id, ${indexed} FROM ${table}`,
       `CREATE VIRTUAL TABLE ${name} USING fts5(${texts}, content='${view}', content_rowid='Id',
          tokenize='unicode61 remove_diacritics 2')`,
       trigger('ai', 'INSERT', addNew),
@@ -138,10 +140,7 @@ export class FullTextIndex {
     return Boolean(found?.rows?.length);
   }
 
-  /**
-   * Deletes rows and all their words. A few are removed from the index row by row. For many it is faster to build it anew:
-   * that takes as long for all rows as removing one of `ROWS_PER_REMOVAL`.
-   */
+  /** Deletes rows and all their words: a few are removed from the index, but after many it is built anew, which is faster. */
   delete(condition = '', ...values: SqlValue[]): Statement[] {
     const { name, table } = this;
     const isFew = `(SELECT COUNT(*) FROM ${table} ${condition}) * ${ROWS_PER_REMOVAL} < (SELECT COUNT(*) FROM ${table})`;
