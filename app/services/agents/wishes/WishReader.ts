@@ -96,9 +96,10 @@ export class WishReader {
     if (await standsBefore(text.length, DECLINES_WHAT_IS_SET, text)) return true;
     if (stage === 'lacks its time' && /\d/.test(text)) return false;
     // Not "Good, I have three meetings tomorrow", nor "Show me my alarms".
-    if ((await this.classify(text))?.endsWith('_remove')) return true;
-    const changes = [CHANGES_WHAT_IS_SET, CHANGES_ALARM_ELSEWHERE].map((one) => standsBefore(text.length, one, text));
-    return (await Promise.all(changes)).includes(true);
+    for (const pattern of [CHANGES_WHAT_IS_SET, CHANGES_ALARM_ELSEWHERE]) {
+      if (await standsBefore(text.length, pattern, text)) return true;
+    }
+    return Boolean((await this.classify(text))?.endsWith('_remove'));
   }
 
   /** `before`: the wish that is open when the message comes. */

@@ -88,7 +88,7 @@ function mayBeChild({ name = '', ...card }: Described): boolean {
 
 /** Whether an adult image model may paint the character. The card must state an age: words never find all children. */
 export const isAdult = (card: Described): boolean =>
-  !isMinor(card) && !mayBeChild(card) && (isGrown(card) || ADULTS_WITHOUT_AGE.includes(card.description ?? ''));
+  !isMinor(card) && (isGrown(card) || ADULTS_WITHOUT_AGE.includes(card.description ?? '')) && !mayBeChild(card);
 
 /** How a picture shows the character. An adult's description may also speak about children, who aren't in it. */
 export function looksOf(card: Described): string {
