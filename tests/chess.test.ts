@@ -79,7 +79,9 @@ it('can be played with keyboard and screen reader, and goes on after a reload', 
 it('at a zoom of 200 % all pieces can be reached, and the words of the opponent stay whole', async () => {
   const { page } = app;
   await page.setViewportSize({ width: 206, height: 458 });
-  expect((await page.getByText('Game on! You first!').boundingBox())?.width).toBeGreaterThan(60);
+  // The board follows a frame later.
+  const widthOfWords = async () => (await page.getByText('Game on! You first!').boundingBox())?.width;
+  await expect.poll(widthOfWords).toBeGreaterThan(60);
   await page.mouse.move(30, 150);
   await page.mouse.wheel(0, 400);
   const talk = await page.getByRole('button', { name: 'Send Message' }).boundingBox();
