@@ -118,7 +118,7 @@ it('opens and closes the assistant over the app', async () => {
   await page.getByRole('button', { name: 'OK', exact: true }).click();
   await page.goBack();
   await assistant.waitFor({ state: 'detached' });
-  expect(await screen('WelcomeScreen').isVisible()).toBe(true);
+  await shows(screen('WelcomeScreen'));
   await app.control('openAssistant');
   await shows(assistant);
   await app.control('closeAssistant');
